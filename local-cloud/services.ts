@@ -1,0 +1,4 @@
+import type { Service, Surroundings } from './service.ts';
+
+/** In the order of their creation: each may use those before it. */
+export const SERVICES: ((surroundings: Surroundings) => Service)[] = [];

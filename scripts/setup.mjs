@@ -1,0 +1,40 @@
+// Makes a fresh clone ready: dependencies, settings, pictures. Plain Node 20, quick when there is nothing to do.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { writeSettings } from './settings.mjs';
+
+export const root = join(dirname(fileURLToPath(import.meta.url)), '..');
+
+/** Runs a command and ends this process when it fails. */
+export function run(command, args = [], options = {}) {
+  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', env: environment(), ...options });
+  if (error) console.error(`${command}: ${error.message}`);
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+/** The project's own Node and tools stand first on the path. */
+export function environment(more = {}) {
+  const bin = join(root, 'node_modules', '.bin');
+  const separator = process.platform === 'win32' ? ';' : ':';
+  return { ...process.env, PATH: `${bin}${separator}${process.env.PATH}`, NG_CLI_ANALYTICS: 'false', ...more };
+}
+
+function installDependencies() {
+  const stamp = join(root, 'node_modules', '.installed');
+  const wanted = createHash('sha256').update(readFileSync(join(root, 'package-lock.json'))).digest('hex');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  console.log('Installing what the app is built with …');
+  run('npm', ['ci', '--loglevel=error', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
+  writeFileSync(stamp, wanted);
+}
+
+export async function setUp() {
+  installDependencies();
+  writeSettings();
+  if (existsSync(join(root, 'scripts/assets.mjs'))) run('node', ['scripts/assets.mjs']);
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await setUp();
