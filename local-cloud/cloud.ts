@@ -38,7 +38,7 @@ export class Cloud implements Surroundings {
   async start(appFolder?: string): Promise<void> {
     await this.backend.start(this.ports, this.traffic);
     this.#servers = [await listen(this.ports.clouds, (request, response, url) => this.#answer(request, response, url))];
-    if (appFolder) this.#servers.push(await listen(this.ports.app, (request, response, url) => this.#serveApp(appFolder, request, response, url)));
+    if (appFolder) this.#servers.push(await listen(this.ports.app, (_, response, url) => this.#serveApp(appFolder, response, url)));
   }
 
   async stop(): Promise<void> {
@@ -91,7 +91,7 @@ export class Cloud implements Surroundings {
   }
 
   /** As a web server would: compressed, and each unknown path opens the app. */
-  #serveApp(folder: string, request: IncomingMessage, response: ServerResponse, url: URL): void {
+  #serveApp(folder: string, response: ServerResponse, url: URL): void {
     if (url.pathname === '/cloud.json') return sendJson(response, this.ports);
     const wanted = join(folder, normalize(decodeURIComponent(url.pathname)));
     const isFile = existsSync(wanted) && statSync(wanted).isFile();
