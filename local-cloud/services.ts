@@ -1,4 +1,5 @@
+import { functions } from './functions/functions.ts';
 import type { Service, Surroundings } from './service.ts';
 
 /** In the order of their creation: each may use those before it. */
-export const SERVICES: ((surroundings: Surroundings) => Service)[] = [];
+export const SERVICES: ((surroundings: Surroundings) => Service)[] = [functions];
