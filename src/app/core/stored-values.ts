@@ -1,0 +1,93 @@
+import type { AccountRecord, CustomerRecord } from './records.ts';
+import type { LogItem } from './log-item.ts';
+
+export type Language = 'en' | 'hu' | 'no' | 'se';
+export type PanelType = 'crow' | 'tyco' | 'ajax';
+
+/** Everything that the key-value store holds, by its key. A logout clears all but the kept ones. */
+export interface StoredValues {
+  // Account and preferences
+  user: AccountRecord;
+  remember_me: boolean;
+  /** "PASSWORD", "GOOGLE" or "APPLE" */
+  loginMethod: string;
+  /** Kept. Apple tells the address and the name only once. */
+  appleAuthData: AppleAuthData;
+  /** Kept. */
+  hiddenAppleAccountDialog: boolean;
+  /** Kept. */
+  lang: Language;
+  /** Kept when true. */
+  darkTheme: boolean;
+  /** Log items that couldn't be written yet. */
+  log: LogItem[];
+  isCustomer: CustomerRecord;
+
+  // The open panel
+  /** The panel key: see panel-key.ts. */
+  macAndName: string;
+  pType: PanelType;
+  /** Id of its record in `Systems`. */
+  systemDocId: string;
+
+  // Crow
+  access_token: string;
+
+  // PowerManage
+  userToken: string;
+  /** User tokens by server host; opening a panel copies its server's to `userToken`. */
+  userTokens: Record<string, string>;
+  sessionToken: string;
+  serverUrl: string;
+  serverVersion: number;
+  /** "SERIAL-code" of each panel that was opened with a code. */
+  userCodesTyco: string[];
+  tycoPanelInfo: Record<string, unknown>;
+
+  // Hub
+  ajaxToken: string;
+  ajaxRefreshToken: string;
+  ajaxUID: string;
+  ajaxRole: 'MASTER' | 'USER' | 'PRO';
+  ajaxUser: Record<string, unknown>;
+  ajaxHub: Record<string, unknown>;
+  /** The hub is disarmed, so that devices may be changed. */
+  allowHubOperation: boolean;
+  ajaxPrivacyAllows: unknown[];
+
+  // Features
+  itemsOrder: number[];
+  voiceFeedback: boolean;
+  isFemaleVoice: boolean;
+  [channels: `controlPageDahuaDevices-${string}`]: unknown[];
+  'dahua-openid': { account: string; openid: string };
+  fcm_token: string;
+  selectedSeverity: 'all' | 'info' | 'warning' | 'alert';
+  /** Kept. */
+  zWaveDevices: { userEmail: string; serial: string; devices: unknown[]; show: boolean }[];
+  /** Kept when true. */
+  zWaveGuiLayout: boolean;
+  nexaToken: string;
+  selectedBridgeId: string;
+  selectedBridgeName: string;
+  [room: `${string}:nexaSelectedRoomId`]: string;
+  gps_tracking: boolean;
+  gps_tracking_active: boolean;
+  selectedRoom: string;
+  my_session_id: string;
+  assistedSession: Record<string, unknown>;
+
+  // Read, but written by no screen
+  /** Kept. */
+  bioAuth: boolean;
+  /** Kept with `bioAuth`. */
+  bioEmail: string;
+  /** Kept. */
+  showZwave: boolean;
+  notifications: boolean;
+}
+
+export interface AppleAuthData {
+  email: string;
+  fullName?: { givenName?: string; middleName?: string; familyName?: string; namePrefix?: string; nameSuffix?: string };
+}

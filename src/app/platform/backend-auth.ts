@@ -1,0 +1,106 @@
+import { Injectable } from '@angular/core';
+import { Observable } from 'rxjs';
+import type { User } from './firebase-auth.ts';
+
+export interface BackendUser {
+  uid: string;
+  email: string | null;
+  displayName: string | null;
+  providerData: { providerId: string; email: string | null }[];
+}
+
+export interface IdToken {
+  token: string;
+  signInProvider: string | null;
+  claims: Record<string, unknown>;
+}
+
+const load = () => import('./firebase-auth.ts');
+
+const toUser = (user: User): BackendUser => ({
+  uid: user.uid,
+  email: user.email,
+  displayName: user.displayName,
+  providerData: user.providerData.map(({ providerId, email }) => ({ providerId, email })),
+});
+
+/** Who is signed in to the product's backend. Failures carry the backend's `code`, like "auth/network-request-failed". */
+@Injectable({ providedIn: 'root' })
+export class BackendAuth {
+  /** The signed-in user or null, at once and at each sign-in and sign-out. */
+  readonly user$ = this.follow(sdk => emit => sdk.onAuthStateChanged(sdk.auth, emit.next, emit.error));
+  /** As `user$`, and also at each change of the ID token. */
+  readonly token$ = this.follow(sdk => emit => sdk.onIdTokenChanged(sdk.auth, emit.next, emit.error));
+
+  async currentUser(): Promise<BackendUser | null> {
+    const { auth } = await load();
+    await auth.authStateReady();
+    return auth.currentUser && toUser(auth.currentUser);
+  }
+
+  /** Null when nobody is signed in. `fresh` asks the backend for a new one, with the newest claims. */
+  async idToken(fresh = false): Promise<IdToken | null> {
+    const { auth } = await load();
+    await auth.authStateReady();
+    const result = await auth.currentUser?.getIdTokenResult(fresh);
+    return result ? { token: result.token, signInProvider: result.signInProvider, claims: result.claims } : null;
+  }
+
+  async signIn(email: string, password: string): Promise<BackendUser> {
+    const { auth, signInWithEmailAndPassword } = await load();
+    return toUser((await signInWithEmailAndPassword(auth, email, password)).user);
+  }
+
+  async register(email: string, password: string): Promise<BackendUser> {
+    const { auth, createUserWithEmailAndPassword } = await load();
+    return toUser((await createUserWithEmailAndPassword(auth, email, password)).user);
+  }
+
+  async signInWithProvider(provider: string, idToken: string, accessToken?: string): Promise<BackendUser> {
+    const { auth, credentialOf, signInWithCredential } = await load();
+    return toUser((await signInWithCredential(auth, credentialOf(provider, idToken, accessToken))).user);
+  }
+
+  /** The signed-in user can also sign in with that provider from now on. */
+  async link(provider: string, idToken: string, accessToken?: string): Promise<BackendUser> {
+    const { auth, credentialOf, linkWithCredential } = await load();
+    if (!auth.currentUser) throw new Error('Nobody is signed in');
+    return toUser((await linkWithCredential(auth.currentUser, credentialOf(provider, idToken, accessToken))).user);
+  }
+
+  async changePassword(password: string): Promise<void> {
+    const { auth, updatePassword } = await load();
+    if (!auth.currentUser) throw new Error('Nobody is signed in');
+    await updatePassword(auth.currentUser, password);
+  }
+
+  /** The change happens when the link in a mail to the new address is opened. */
+  async changeEmail(email: string): Promise<void> {
+    const { auth, verifyBeforeUpdateEmail } = await load();
+    if (!auth.currentUser) throw new Error('Nobody is signed in');
+    await verifyBeforeUpdateEmail(auth.currentUser, email);
+  }
+
+  async signOut(): Promise<void> {
+    const { auth, signOut } = await load();
+    await signOut(auth);
+  }
+
+  private follow(start: (sdk: Awaited<ReturnType<typeof load>>) => (emit: { next: (user: User | null) => void; error: (error: Error) => void }) => () => void): Observable<BackendUser | null> {
+    return new Observable(observer => {
+      let isOver = false;
+      let end = () => undefined as void;
+      load().then(
+        sdk => {
+          if (isOver) return;
+          end = start(sdk)({ next: user => observer.next(user && toUser(user)), error: error => observer.error(error) });
+        },
+        error => observer.error(error),
+      );
+      return () => {
+        isOver = true;
+        end();
+      };
+    });
+  }
+}

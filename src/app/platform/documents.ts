@@ -1,0 +1,109 @@
+import { Injectable } from '@angular/core';
+import { Observable } from 'rxjs';
+import type { DocumentReference, QueryConstraint, Transaction } from 'firebase/firestore';
+
+export interface Query {
+  /** Field, comparison, value; all must hold. */
+  where?: [field: string, comparison: '==' | '<' | '<=' | '>' | '>=' | 'array-contains' | 'in', value: unknown][];
+  /** Field, with "-" in front for the greatest first. */
+  order?: string;
+  limit?: number;
+}
+
+export interface Answer<T> {
+  records: T[];
+  /** False while there is no connection: an empty list then means that nothing is known. */
+  isCurrent: boolean;
+}
+
+type Found<T> = T & { id: string };
+
+const load = () => import('./firebase-documents.ts');
+type Sdk = Awaited<ReturnType<typeof load>>;
+
+/** The product's document store. Every record found carries its document's id as `id`. */
+@Injectable({ providedIn: 'root' })
+export class Documents {
+  /** All records of a live query, again after each change, until the subscription ends. */
+  live<T extends object>(collection: string, query: Query = {}): Observable<Answer<Found<T>>> {
+    return new Observable(observer => {
+      let isOver = false;
+      let end = () => undefined as void;
+      load().then(
+        sdk => {
+          if (isOver) return;
+          end = sdk.onSnapshot(
+            queryOf(sdk, collection, query),
+            { includeMetadataChanges: true },
+            result => observer.next({ records: result.docs.map(found => ({ ...(found.data() as T), id: found.id })), isCurrent: !result.metadata.fromCache }),
+            error => observer.error(error),
+          );
+        },
+        error => observer.error(error),
+      );
+      return () => {
+        isOver = true;
+        end();
+      };
+    });
+  }
+
+  /** The records that the backend holds now; fails without a connection. */
+  async find<T extends object>(collection: string, query: Query = {}): Promise<Found<T>[]> {
+    const sdk = await load();
+    const result = await sdk.getDocsFromServer(queryOf(sdk, collection, query));
+    return result.docs.map(found => ({ ...(found.data() as T), id: found.id }));
+  }
+
+  async get<T extends object>(collection: string, id: string): Promise<Found<T> | undefined> {
+    const sdk = await load();
+    const found = await sdk.getDocFromServer(sdk.doc(sdk.store, collection, id));
+    return found.exists() ? { ...(found.data() as T), id } : undefined;
+  }
+
+  async newId(collection: string): Promise<string> {
+    const sdk = await load();
+    return sdk.doc(sdk.collection(sdk.store, collection)).id;
+  }
+
+  // Writes are transactions: these fail within seconds without a connection, and then never arrive later.
+
+  /** Writes a whole record. */
+  set(collection: string, id: string, record: object): Promise<void> {
+    return this.write(collection, id, (transaction, reference) => transaction.set(reference, record));
+  }
+
+  /** Changes only these fields; fails when there is no such record. */
+  update(collection: string, id: string, fields: Record<string, unknown>): Promise<void> {
+    return this.write(collection, id, (transaction, reference) => transaction.update(reference, fields));
+  }
+
+  delete(collection: string, id: string): Promise<void> {
+    return this.write(collection, id, (transaction, reference) => transaction.delete(reference));
+  }
+
+  /**
+   * Changes the fresh record; when somebody else changes it meanwhile, `edit` runs again. `edit` returns the whole record,
+   * null to delete it, or undefined to leave it as it is.
+   */
+  change<T extends object>(collection: string, id: string, edit: (current: T | undefined) => object | null | undefined): Promise<void> {
+    return this.write(collection, id, async (transaction, reference) => {
+      const found = await transaction.get(reference);
+      const record = edit(found.data() as T | undefined);
+      if (record) transaction.set(reference, record);
+      else if (record === null) transaction.delete(reference);
+    });
+  }
+
+  private async write(collection: string, id: string, work: (transaction: Transaction, reference: DocumentReference) => unknown): Promise<void> {
+    const sdk = await load();
+    await sdk.runTransaction(sdk.store, async transaction => void (await work(transaction, sdk.doc(sdk.store, collection, id))));
+  }
+}
+
+function queryOf(sdk: Sdk, collection: string, { where = [], order, limit }: Query) {
+  const constraints: QueryConstraint[] = where.map(([field, comparison, value]) => sdk.where(field, comparison, value));
+  if (order) constraints.push(sdk.orderBy(order.replace(/^-/, ''), order.startsWith('-') ? 'desc' : 'asc'));
+  if (limit) constraints.push(sdk.limit(limit));
+  return sdk.query(sdk.collection(sdk.store, collection), ...constraints);
+}

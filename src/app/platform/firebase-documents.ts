@@ -1,0 +1,26 @@
+// Loaded after the sign-in: the document store is the heaviest part of the SDK.
+import {
+  collection,
+  connectFirestoreEmulator,
+  doc,
+  getDocFromServer,
+  getDocsFromServer,
+  initializeFirestore,
+  limit,
+  memoryLocalCache,
+  onSnapshot,
+  orderBy,
+  query,
+  runTransaction,
+  where,
+} from 'firebase/firestore';
+import { firebaseApp } from './firebase-app.ts';
+import { localClouds } from './local-clouds.ts';
+import './firebase-auth.ts'; // requests carry the signed-in user's token
+
+const local = await localClouds();
+export const store = initializeFirestore(firebaseApp, { localCache: memoryLocalCache(), ignoreUndefinedProperties: true });
+// Browsers open six connections per host, and each tab holds two: so each tab gets a host name of its own.
+if (local) connectFirestoreEmulator(store, `t${crypto.randomUUID()}.localhost`, local.documents);
+
+export { collection, doc, getDocFromServer, getDocsFromServer, limit, onSnapshot, orderBy, query, runTransaction, where };

@@ -1,0 +1,22 @@
+/**
+ * A phone for browsers: what a test, or a developer's hand, says that the phone does. It is kept under "simulated-phone",
+ * so that it outlives a reload. A release never asks for it.
+ */
+export interface SimulatedPhone {
+  /** Plays the native shell of this platform; without it the app knows that it runs in a browser. */
+  native?: 'ios' | 'android';
+  /** The app's data; without it the plugin fails. */
+  app?: { name: string; packageName: string; versionNumber: string; versionCode: string };
+  /** What the next scans see; null when the scanner was closed, { error } when it fails. */
+  scans?: (string | null | { error: string })[];
+}
+
+const KEY = 'simulated-phone';
+
+export function simulatedPhone(): SimulatedPhone {
+  return JSON.parse(localStorage.getItem(KEY) ?? '{}') as SimulatedPhone;
+}
+
+export function changeSimulatedPhone(change: Partial<SimulatedPhone>): void {
+  localStorage.setItem(KEY, JSON.stringify({ ...simulatedPhone(), ...change }));
+}
