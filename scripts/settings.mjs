@@ -14,13 +14,25 @@ const read = file => JSON.parse(readFileSync(file, 'utf8'));
 function localSecrets() {
   const file = join(root, 'settings.local.json');
   if (existsSync(file)) return read(file);
-  const text = length => randomBytes(length).toString('base64').replace(/[^A-Za-z0-9]/g, 'x').slice(0, length);
+  const text = length =>
+    randomBytes(length)
+      .toString('base64')
+      .replace(/[^A-Za-z0-9]/g, 'x')
+      .slice(0, length);
   const { publicKey, privateKey } = generateKeyPairSync('rsa', {
     modulusLength: 1024,
     publicKeyEncoding: { type: 'spki', format: 'pem' },
     privateKeyEncoding: { type: 'pkcs1', format: 'pem' },
   });
-  const secrets = { clientId: text(40), clientSecret: text(128), ajaxApiKey: text(32), browserKey: text(39), cameraAppId: text(18), cameraAppSecret: text(30), rsa: { publicKey, privateKey } };
+  const secrets = {
+    clientId: text(40),
+    clientSecret: text(128),
+    ajaxApiKey: text(32),
+    browserKey: text(39),
+    cameraAppId: text(18),
+    cameraAppSecret: text(30),
+    rsa: { publicKey, privateKey },
+  };
   writeFileSync(file, JSON.stringify(secrets, null, 2));
   return secrets;
 }

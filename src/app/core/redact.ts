@@ -28,7 +28,9 @@ function copy(value: unknown, above: Set<object>): unknown {
   if (value instanceof Date) return Number.isNaN(value.getTime()) ? null : value.toISOString();
   const members = value instanceof Error ? errorMembers(value) : Object.entries(value);
   return Object.fromEntries(
-    members.filter(([name, member]) => !DROPPED.has(name) && member !== undefined).map(([name, member]) => [name, isSecret(name) && !isEmpty(member) ? HIDDEN : copy(member, path)]),
+    members
+      .filter(([name, member]) => !DROPPED.has(name) && member !== undefined)
+      .map(([name, member]) => [name, isSecret(name) && !isEmpty(member) ? HIDDEN : copy(member, path)]),
   );
 }
 
@@ -53,5 +55,7 @@ function redactText(text: string, above: Set<object>): string {
   return text
     .replace(/\bBearer\s+[^\s"',}]+/gi, `Bearer ${HIDDEN}`)
     .replace(/(\b[a-z][a-z0-9+.-]*:\/\/[^\s"'?]+)\?[^\s"']*/gi, '$1')
-    .replace(/("(?:[^"\\]|\\.)*"\s*:\s*)("(?:[^"\\]|\\.)*"|\d+)/g, (whole, name: string, member: string) => (isSecret(name.replace(/["\s:\\]/g, '')) && member !== '""' ? `${name}"${HIDDEN}"` : whole));
+    .replace(/("(?:[^"\\]|\\.)*"\s*:\s*)("(?:[^"\\]|\\.)*"|\d+)/g, (whole, name: string, member: string) =>
+      isSecret(name.replace(/["\s:\\]/g, '')) && member !== '""' ? `${name}"${HIDDEN}"` : whole,
+    );
 }

@@ -86,7 +86,9 @@ export class BackendAuth {
     await signOut(auth);
   }
 
-  private follow(start: (sdk: Awaited<ReturnType<typeof load>>) => (emit: { next: (user: User | null) => void; error: (error: Error) => void }) => () => void): Observable<BackendUser | null> {
+  private follow(
+    start: (sdk: Awaited<ReturnType<typeof load>>) => (emit: { next: (user: User | null) => void; error: (error: Error) => void }) => () => void,
+  ): Observable<BackendUser | null> {
     return new Observable(observer => {
       let isOver = false;
       let end = () => undefined as void;

@@ -5,15 +5,17 @@ import { Injectable } from '@angular/core';
 export class Connection {
   /** Tells each change; the returned function ends it. */
   follow(changed: (isConnected: boolean) => void): () => void {
-    const watch = Promise.all([import('firebase/database'), import('./firebase-app.ts'), import('./local-clouds.ts').then(({ localClouds }) => localClouds())]).then(
-      ([{ connectDatabaseEmulator, forceWebSockets, getDatabase, onValue, ref }, { firebaseApp }, local]) => {
-        forceWebSockets(); // or it changes to long polling after one failure, and stays there
-        const database = getDatabase(firebaseApp);
-        if (local && !isConnected) connectDatabaseEmulator(database, 'localhost', local.database);
-        isConnected = true;
-        return onValue(ref(database, '.info/connected'), value => changed(value.val() === true));
-      },
-    );
+    const watch = Promise.all([
+      import('firebase/database'),
+      import('./firebase-app.ts'),
+      import('./local-clouds.ts').then(({ localClouds }) => localClouds()),
+    ]).then(([{ connectDatabaseEmulator, forceWebSockets, getDatabase, onValue, ref }, { firebaseApp }, local]) => {
+      forceWebSockets(); // or it changes to long polling after one failure, and stays there
+      const database = getDatabase(firebaseApp);
+      if (local && !isConnected) connectDatabaseEmulator(database, 'localhost', local.database);
+      isConnected = true;
+      return onValue(ref(database, '.info/connected'), value => changed(value.val() === true));
+    });
     return () => void watch.then(end => end());
   }
 }

@@ -50,7 +50,11 @@ export class Device {
   /** The first screen stands: gives it the whole window below the status bar, and takes the splash screen away. */
   async showApp(): Promise<void> {
     if (!Capacitor.isNativePlatform()) return;
-    const [{ StatusBar }, { SplashScreen }, { Keyboard }] = await Promise.all([import('@capacitor/status-bar'), import('@capacitor/splash-screen'), import('@capacitor/keyboard')]);
+    const [{ StatusBar }, { SplashScreen }, { Keyboard }] = await Promise.all([
+      import('@capacitor/status-bar'),
+      import('@capacitor/splash-screen'),
+      import('@capacitor/keyboard'),
+    ]);
     await StatusBar.setOverlaysWebView({ overlay: false });
     if (this.platform === 'ios') await Keyboard.setAccessoryBarVisible({ isVisible: false });
     await SplashScreen.hide();

@@ -14,20 +14,35 @@ export class Store {
   private last: Promise<unknown> = Promise.resolve();
 
   /** The value as it was written; null when there is none. */
-  get<K extends Key>(key: K): Promise<StoredValues[K] | null> {
+  async get<K extends Key>(key: K): Promise<StoredValues[K] | null> {
+    return (await this.read(key))[key];
+  }
+
+  /** Several values as they are at one moment. */
+  read<K extends Key>(...keys: K[]): Promise<{ [P in K]: StoredValues[P] | null }> {
     return this.inTurn(async () => {
-      const text = await (await this.body).get(PREFIX + key);
-      return text === null ? null : (JSON.parse(text) as StoredValues[K]);
+      const body = await this.body;
+      const texts = await Promise.all(keys.map(key => body.get(PREFIX + key)));
+      return Object.fromEntries(keys.map((key, index) => [key, JSON.parse(texts[index] ?? 'null')])) as { [P in K]: StoredValues[P] | null };
     });
   }
 
-  set<K extends Key>(key: K, value: StoredValues[K] | null): Promise<void> {
-    const text = JSON.stringify(value ?? null); // as it is now: callers go on working with the record
-    return this.inTurn(async () => (await this.body).set(PREFIX + key, text));
+  async set<K extends Key>(key: K, value: StoredValues[K] | null): Promise<void> {
+    await this.write({ [key]: value } as Partial<StoredValues>);
   }
 
-  remove(key: Key): Promise<void> {
-    return this.inTurn(async () => (await this.body).remove(PREFIX + key));
+  /** Several values together: nobody reads some new and some old ones. Null is kept as a value, undefined removes. */
+  write(values: { [P in Key]?: StoredValues[P] | null | undefined }): Promise<void> {
+    // As they are now: callers go on working with their records.
+    const texts = Object.entries(values).map(([key, value]) => [PREFIX + key, value === undefined ? undefined : JSON.stringify(value)] as const);
+    return this.inTurn(async () => {
+      const body = await this.body;
+      for (const [key, text] of texts) await (text === undefined ? body.remove(key) : body.set(key, text));
+    });
+  }
+
+  remove(...keys: Key[]): Promise<void> {
+    return this.write(Object.fromEntries(keys.map(key => [key, undefined])));
   }
 
   clear(): Promise<void> {

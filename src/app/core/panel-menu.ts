@@ -1,0 +1,40 @@
+import { Injectable, signal } from '@angular/core';
+
+/** One entry of the side menu of an open panel. */
+export interface NavItem {
+  /** Also the child route of its page. */
+  id: string;
+  label: string;
+  url: string;
+  icon: string;
+  hidden?: boolean;
+  disabled?: boolean;
+}
+
+/** The side menu of the open panel. The shell fills and shows it; pages may change its entries. */
+@Injectable({ providedIn: 'root' })
+export class PanelMenu {
+  readonly navList = signal<readonly NavItem[]>([]);
+
+  enableNavItem(id: string): void {
+    this.change(item => (item.id === id ? { ...item, hidden: false } : item));
+  }
+
+  disableNavItem(id: string): void {
+    this.change(item => (item.id === id ? { ...item, hidden: true } : item));
+  }
+
+  checkNavItemExists(id: string): number {
+    return this.navList().findIndex(item => item.id === id);
+  }
+
+  /** Without a connection to the panel only its control page and the ways out lead anywhere. */
+  setReachable(isReachable: boolean): void {
+    const always = ['', 'control', 'switch-panel', 'logout'];
+    this.change(item => (always.includes(item.id) ? item : { ...item, disabled: !isReachable }));
+  }
+
+  private change(edit: (item: NavItem) => NavItem): void {
+    this.navList.update(items => items.map(edit));
+  }
+}

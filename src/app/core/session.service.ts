@@ -1,0 +1,85 @@
+import { Injectable, inject } from '@angular/core';
+import { SETTINGS } from '#platform/settings';
+import { Store } from '#platform/store';
+import { parsePanelKey } from './panel-key.ts';
+import type { StoredValues } from './stored-values.ts';
+
+interface Panel {
+  /** As it stands in the route. */
+  key: string;
+  /** Crow: the panel's MAC; PowerManage: its serial; hub: its id. */
+  id: string;
+  name: string;
+}
+
+/** The open panel with the credentials of its vendor's cloud, as they were at one moment. */
+export type OpenPanel =
+  | (Panel & { type: 'crow'; /** For each call of `sdk`. */ crow: { token: string; control_panel_mac: string } })
+  | (Panel & { type: 'tyco'; tyco: { uToken: string; sToken: string; url: string; apiVersion: number } })
+  | (Panel & { type: 'ajax'; ajax: { token: string; apiKey: string }; userId: string; hubId: string; role: StoredValues['ajaxRole'] });
+
+const PANEL_KEYS = [
+  'macAndName',
+  'pType',
+  'access_token',
+  'userToken',
+  'sessionToken',
+  'serverUrl',
+  'serverVersion',
+  'ajaxToken',
+  'ajaxUID',
+  'ajaxRole',
+] as const;
+
+/** A logout keeps these, when they hold something. */
+const KEPT = ['lang', 'appleAuthData', 'hiddenAppleAccountDialog', 'darkTheme', 'bioAuth', 'bioEmail', 'showZwave', 'zWaveDevices', 'zWaveGuiLayout'] as const;
+
+/** Who uses the phone, and which panel is open. Only this service touches the keys of the session. */
+@Injectable({ providedIn: 'root' })
+export class SessionService {
+  private readonly store = inject(Store);
+
+  /** Undefined when none is open. A missing token reads as the empty text: the vendor's refusal then ends the session. */
+  async openPanel(): Promise<OpenPanel | undefined> {
+    const stored = await this.store.read(...PANEL_KEYS);
+    if (!stored.macAndName) return undefined;
+    const { id, name, type = stored.pType } = parsePanelKey(stored.macAndName);
+    const panel = { key: stored.macAndName, id, name };
+    if (type === 'crow') return { ...panel, type, crow: { token: stored.access_token ?? '', control_panel_mac: id } };
+    if (type === 'tyco') {
+      return {
+        ...panel,
+        type,
+        tyco: { uToken: stored.userToken ?? '', sToken: stored.sessionToken ?? '', url: stored.serverUrl ?? '', apiVersion: Number(stored.serverVersion) },
+      };
+    }
+    if (type !== 'ajax') return undefined;
+    return {
+      ...panel,
+      type,
+      ajax: { token: stored.ajaxToken ?? '', apiKey: SETTINGS.ajaxApiKey },
+      userId: stored.ajaxUID ?? '',
+      hubId: id,
+      role: stored.ajaxRole ?? 'USER',
+    };
+  }
+
+  /** The key of a panel's route becomes the open panel. */
+  async enterPanel(key: string): Promise<void> {
+    const { type } = parsePanelKey(key);
+    await this.store.write({ macAndName: key, ...(type && { pType: type }) });
+  }
+
+  async leavePanel(): Promise<void> {
+    await this.store.remove('sessionToken', 'macAndName');
+  }
+
+  /** Everything of the user goes; what belongs to the phone stays. */
+  async clearButPreferences(): Promise<void> {
+    const stored = await this.store.read(...KEPT);
+    if (stored.bioAuth !== true) stored.bioEmail = null;
+    await this.store.clear();
+    const kept = Object.fromEntries(Object.entries(stored).filter(([, value]) => value)) as Partial<typeof stored>;
+    await this.store.write(kept);
+  }
+}

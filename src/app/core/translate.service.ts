@@ -1,0 +1,54 @@
+import { Injectable, inject, signal } from '@angular/core';
+import { Device } from '#platform/device';
+import { Store } from '#platform/store';
+import type en from '../../assets/i18n/en.json';
+import type { Language } from './stored-values.ts';
+
+/** Every text that a page shows by its name. */
+export type TextKey = keyof typeof en;
+
+export const LANGUAGES: readonly Language[] = ['en', 'hu', 'no', 'se'];
+
+/** Codes of phones' languages. */
+const VARIANTS: Record<string, Language> = { en: 'en', hu: 'hu', se: 'se', sv: 'se', no: 'no', nb: 'no', nn: 'no' };
+
+/** The texts of the chosen language. What shows them follows a change at once. */
+@Injectable({ providedIn: 'root' })
+export class TranslateService {
+  private readonly store = inject(Store);
+  private readonly device = inject(Device);
+
+  readonly translation = signal<Partial<Record<string, string>>>({});
+  readonly selectedLanguage = signal<Language | ''>('');
+
+  /** Without an argument: the stored language, else the phone's, else English. Returns the one that was loaded. */
+  async use(lang?: Language): Promise<Language | ''> {
+    const wanted = lang ?? (await this.store.get('lang').catch(() => null)) ?? this.getDeviceLanguage() ?? 'en';
+    try {
+      await this.fetchTranslation(wanted);
+    } catch {
+      if (wanted !== 'en') await this.fetchTranslation('en').catch(() => undefined);
+    }
+    const loaded = this.selectedLanguage();
+    if (loaded) await this.store.set('lang', loaded).catch(() => undefined);
+    return loaded;
+  }
+
+  get(): Language | '' {
+    return this.selectedLanguage();
+  }
+
+  /** Undefined for a language that the app doesn't speak. */
+  getDeviceLanguage(): Language | undefined {
+    const [code = ''] = (this.device.languages[0] ?? '').split(/[-_]/);
+    return VARIANTS[code.toLowerCase()];
+  }
+
+  private async fetchTranslation(lang: Language): Promise<void> {
+    const reply = await fetch(`assets/i18n/${lang}.json`);
+    if (!reply.ok) throw new Error(`No texts for ${lang}`);
+    this.translation.set((await reply.json()) as Record<string, string>);
+    this.selectedLanguage.set(lang);
+    document.documentElement.lang = { en: 'en', hu: 'hu', no: 'nb', se: 'sv' }[lang];
+  }
+}

@@ -1,0 +1,173 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import type { Subscription } from 'rxjs';
+import { Documents } from '#platform/documents';
+import { Store } from '#platform/store';
+import { AppLog } from './app-log.ts';
+import { failureText } from './failure-text.ts';
+import { messageOf } from './logger.service.ts';
+import { Navigation } from './navigation.ts';
+import { Overlays } from './overlays.ts';
+import type { SystemRecord } from './records.ts';
+import { TranslatePipe } from './translate.pipe.ts';
+import type { TextKey } from './translate.service.ts';
+
+export interface HubTokens {
+  aToken: string;
+  rToken: string;
+}
+
+/** Words of the hub's cloud, all of which must occur, and what they mean to people. The first row that fits wins. */
+const HUB_WORDS: readonly (readonly [words: string[], key: TextKey, duration: number])[] = [
+  [['The user is already bound to the hub'], 'USER_ALREADY_INVITED', 1000],
+  [['failed phone format'], 'ENTER_VALID_PHONE', 2500],
+  [['Overlaps with validated account credentials'], 'ACCOUNT_PHONE_EXISTS', 3500],
+  [['bad or discarded token'], 'INCORRECT_CODE', 2500],
+  [['Size must be between 2 and 6'], 'INVALID_CODE_FORMAT', 2500],
+  [['Wrong login or password'], 'INVALID_AJAX_PW', 1000],
+  [['delete room that contains any device'], 'CANT_DELETE_ROOM', 3000],
+  [['delete group that contains any device'], 'CANT_DELETE_GROUP', 3000],
+  [['Device QR code should be in format 00000'], 'WRONG_DEV_ID_FORMAT', 2500],
+  [['WRONG_STATE'], 'CANNOT_PERFORM_OPERATION', 2500],
+  [['master_key_in_use'], 'CODE_ALREADY_IN_USE', 4000],
+  [['Hub QR code should be in format'], 'REG_KEY_FORMAT', 4000],
+  [['RECEIVER_OFFLINE'], 'HUB_OFFLINE', 3000],
+  [['Forbidden'], 'NO_PERMISSION', 2500],
+  [['bad_password_hash_or_new_phone'], 'ENTER_VALID_PHONE', 3000],
+  [['not_unique_new_phone'], 'ACCOUNT_PHONE_EXISTS', 3000],
+  [['invalid_master_key'], 'INVALID_HUB_CODE', 3000],
+  [['Malformed Object id'], 'HUB_ID_WRONG', 3000],
+  [["RangeExtender device doesn't support binding to"], 'DEVICE_BINDING_NOT_SUPPORTED', 3500],
+  [['Hub must have at least one linked keypad-like device with nfc enabled'], 'HUB_NFC_INFO', 5000],
+  [['Access card operation already in progress'], 'OP_IN_PROGRESS', 3000],
+  [['profi_does_not_exist'], 'INSTALLER_NOT_FOUND_WITH_EMAIL', 3000],
+  [['requests per minute', 'exceeded'], 'REQUESTS_EXCEEDED', 4000],
+];
+
+/** The sessions at the vendors' clouds: how they are renewed, and how they end. Each ends once, however many calls notice it. */
+@Injectable({ providedIn: 'root' })
+export class VendorSessions {
+  private readonly documents = inject(Documents);
+  private readonly injector = inject(Injector);
+  private readonly log = inject(AppLog);
+  private readonly navigation = inject(Navigation);
+  private readonly overlays = inject(Overlays);
+  private readonly store = inject(Store);
+  private readonly tp = inject(TranslatePipe);
+
+  private ending?: Promise<void>;
+  private refreshing?: Promise<HubTokens | undefined>;
+  private systemSubscribe?: Subscription;
+
+  async handleAjaxError(err: unknown): Promise<void> {
+    void this.log.add(messageOf(err) ?? this.tp.transform('SOMETHING_WRONG'), err, 'error');
+    if (isOutdated(err)) return;
+    const text = failureText(err);
+    if (text.includes('User is not authorized') || err === 'TOKEN_NULL') {
+      await this.overlays.closeModal();
+      return this.ajaxTokenExpired();
+    }
+    const [words, key, duration] = HUB_WORDS.find(([words]) => words.every(word => text.includes(word))) ?? [[], 'SOMETHING_WRONG' as const, 2000];
+    if (!words.length && text.includes('TOKEN_NULL')) return;
+    this.overlays.showToast(this.tp.transform(key), duration);
+    if (key === 'REQUESTS_EXCEEDED') {
+      await this.overlays.closeTopModal();
+      await this.ajaxTokenExpired(key);
+    }
+  }
+
+  /** With a reason, the user has been told already. */
+  ajaxTokenExpired(reason?: string): Promise<void> {
+    return this.once(async () => {
+      await this.store.remove('ajaxToken', 'ajaxRefreshToken', 'macAndName');
+      if (!reason) this.overlays.showToast(this.tp.transform('SESSION_EXPIRED'), 2500, 'top');
+      await this.navigation.toRoot('/start-panel');
+    });
+  }
+
+  sessionExpired(uToken?: string | null, sToken?: string | null): Promise<void> {
+    return this.once(async () => {
+      const { serverUrl, serverVersion, user, macAndName } = await this.store.read('serverUrl', 'serverVersion', 'user', 'macAndName');
+      await this.store.remove('userToken', 'userTokens', 'sessionToken', 'userCodesTyco', 'macAndName');
+      if (uToken && sToken && serverUrl && Number(serverVersion) > 4) void this.logoutTyco(uToken, sToken, serverUrl, Number(serverVersion));
+      await this.overlays.closeModal();
+      this.overlays.showToast(this.tp.transform('SESSION_EXPIRED'), 2500, 'top');
+      void this.log.add('SESSION_EXPIRED', { info: macAndName, user: user?.email, sU: serverUrl, sV: serverVersion });
+      await this.navigation.toRoot('/start-panel');
+    });
+  }
+
+  /**
+   * New tokens of the hub's cloud. All callers share one request. When the cloud refuses, the session ends and there is no
+   * answer; without a connection the stored tokens come back, and the caller's own request tells that there is none.
+   */
+  refreshAjaxToken(): Promise<HubTokens | undefined> {
+    return (this.refreshing ??= this.renew().finally(() => (this.refreshing = undefined)));
+  }
+
+  private async renew(): Promise<HubTokens | undefined> {
+    const { ajaxUID, ajaxToken, ajaxRefreshToken } = await this.store.read('ajaxUID', 'ajaxToken', 'ajaxRefreshToken');
+    if (!ajaxUID || !ajaxRefreshToken) {
+      await this.handleAjaxError('TOKEN_NULL');
+      return undefined;
+    }
+    try {
+      const { sessionToken, refreshToken } = (await (await this.sdk()).getRefreshToken(ajaxUID, ajaxRefreshToken)) as {
+        sessionToken?: string;
+        refreshToken?: string;
+      };
+      if (!sessionToken || !refreshToken) throw new Error('The reply holds no tokens');
+      // Meanwhile somebody may have signed in anew.
+      if ((await this.store.get('ajaxRefreshToken')) === ajaxRefreshToken) await this.store.write({ ajaxToken: sessionToken, ajaxRefreshToken: refreshToken });
+      return { aToken: sessionToken, rToken: refreshToken };
+    } catch (error) {
+      const { status } = error as { status?: number };
+      if (status === 400 || status === 401 || status === 403) {
+        if ((await this.store.get('ajaxRefreshToken')) === ajaxRefreshToken) await this.handleAjaxError('TOKEN_NULL');
+        return undefined;
+      }
+      return ajaxToken ? { aToken: ajaxToken, rToken: ajaxRefreshToken } : undefined;
+    }
+  }
+
+  watchSystem(serial: string): void {
+    this.systemUnsub();
+    this.systemSubscribe = this.getSystemBySerialNumber(serial).subscribe({
+      next: ({ records: [system] }) => {
+        if (!system || system.contractState === 'Accepted') return;
+        this.overlays.showToast(`The panel (${serial}) is deactivated.`, 2500);
+        void this.navigation.toRoot('/start-panel');
+      },
+      error: error => console.error('The system is not watched', error),
+    });
+  }
+
+  systemUnsub(): void {
+    this.systemSubscribe?.unsubscribe();
+    this.systemSubscribe = undefined;
+  }
+
+  getSystemBySerialNumber(serial: string) {
+    return this.documents.live<SystemRecord>('Systems', { where: [['serialNumber', '==', serial.toUpperCase()]] });
+  }
+
+  /** Nobody waits for it: the session is over for the app, whatever the server says. */
+  async logoutTyco(uToken: string, sToken: string, url: string, apiVersion: number): Promise<void> {
+    try {
+      await (await this.sdk()).logoutTyco({ uToken, sToken, url, apiVersion });
+    } catch (error) {
+      void this.log.add('TYCO_LOGOUT_FAILED', error, 'info');
+    }
+  }
+
+  private once(end: () => Promise<void>): Promise<void> {
+    return (this.ending ??= end().finally(() => (this.ending = undefined)));
+  }
+
+  private async sdk() {
+    const { SdkService } = await import('#sdk/sdk.service');
+    return this.injector.get(SdkService);
+  }
+}
+
+/** The session that failed was replaced while the request was on its way; see the vendors' command layer. */
+const isOutdated = (err: unknown): boolean => typeof err === 'object' && err !== null && (err as { isOutdated?: boolean }).isOutdated === true;
