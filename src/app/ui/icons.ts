@@ -1,8 +1,11 @@
-import { addIcons } from 'ionicons';
+import { setAssetPath } from 'ionicons/components';
+import type * as pictures from 'ionicons/icons';
 
-/** Every icon the app shows. The build copies the SVG files to svg/, so that none weighs on the first screen. */
-const NAMES = ['lock-closed', 'lock-open', 'home'] as const;
+// Every icon of ionicons works by its name, like <ion-icon name="lock-closed" />. The build copies their files to svg/, so
+// that none weighs on the first screen.
+setAssetPath(document.baseURI);
 
-export type IconName = (typeof NAMES)[number];
+type Dashed<Name> = Name extends `${infer First}${infer Rest}` ? `${First extends Lowercase<First> ? First : `-${Lowercase<First>}`}${Dashed<Rest>}` : Name;
 
-addIcons(Object.fromEntries(NAMES.map(name => [name, `svg/${name}.svg`])));
+/** For names in code: a misspelt one doesn't compile. */
+export type IconName = Dashed<keyof typeof pictures>;
