@@ -1,5 +1,6 @@
+import { crow } from './crow/crow.ts';
 import { functions } from './functions/functions.ts';
 import type { Service, Surroundings } from './service.ts';
 
 /** In the order of their creation: each may use those before it. */
-export const SERVICES: ((surroundings: Surroundings) => Service)[] = [functions];
+export const SERVICES: ((surroundings: Surroundings) => Service)[] = [crow, functions];
