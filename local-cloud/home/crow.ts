@@ -15,6 +15,9 @@ import {
 } from '../crow/state.ts';
 import { ANNA, HOME, JONAS, KARI, LAKE_HOUSE, OLD_SHOP, PASSWORD, REMOTE_PASSWORD, SYSTEMS, UNOWNED_PANEL, USER_CODE, type Person } from './home.ts';
 
+/** Kari's user on the panel of "Home", which she is invited to. */
+export const HOME_INVITATION = { crowId: 3, userCode: '2345', areas: [0] };
+
 export function crowHome(clock: Pick<Clock, 'now'>): CrowState {
   const bindings = SYSTEMS.filter(({ vendor }) => vendor === 'crow').flatMap(({ serial, name, owner, members }) =>
     [owner, ...members].map((person, index) => ({
@@ -86,7 +89,7 @@ function home(clock: Pick<Clock, 'now'>): Panel {
     users: numbered([
       owner(ANNA),
       { ...owner(JONAS), can_edit_all_users: false },
-      { ...owner(KARI), can_edit_all_users: false },
+      { ...owner(KARI), user_code: HOME_INVITATION.userCode, areas: HOME_INVITATION.areas, can_edit_all_users: false },
       {
         ...owner({ firstname: 'Emma', lastname: 'Berg' }),
         user_code: '2468',
