@@ -72,11 +72,11 @@ export function confirmingUser(access: Access, request: Request): { id: number; 
 export const WRONG_CREDENTIALS = 'Wrong credentials provided to CP';
 
 /** Several people may have chosen the same code: then it is the account's own user, if there is one. */
-export function userWithCode(panel: Panel, code: unknown, { first_name, last_name }: Account, own?: number): number | undefined {
+export function userWithCode(panel: Panel, code: unknown, account: Account, own?: number): number | undefined {
   const ids = Object.keys(panel.users)
     .filter(id => code && panel.users[id]!.user_code === String(code))
     .map(Number);
-  return ids.find(id => id === own) ?? ids.find(id => panel.users[id]!.name === `${first_name} ${last_name}`) ?? ids[0];
+  return ids.find(id => id === own) ?? ids.find(id => panel.users[id]!.name === nameOf(account)) ?? ids[0];
 }
 
 /** The panel has to be reached for it. */
@@ -84,16 +84,5 @@ export function reach({ panel }: Access): void {
   if (panel.state === 'OFFLINE') throw new Refusal(504, 'The control panel does not answer.');
 }
 
-/** Who did what the request asked for. */
-export function actorOf(state: CrowState, call: Call): string {
-  const account = accountOf(state, call);
-  const mac = /^\/panels\/([^/]+)\//.exec(call.path)?.[1];
-  if (!account || !mac) return '';
-  try {
-    const { panel, binding } = accessTo(state, account, decodeURIComponent(mac));
-    const id = userWithCode(panel, call.headers['x-crow-cp-user'], account, binding.user) ?? binding.user;
-    return panel.users[id]?.name ?? `${account.first_name} ${account.last_name}`;
-  } catch {
-    return '';
-  }
-}
+/** As the event log names the person. */
+export const nameOf = ({ first_name, last_name }: Account): string => `${first_name} ${last_name}`.trim();

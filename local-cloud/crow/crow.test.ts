@@ -185,13 +185,15 @@ test('refuses with the words and statuses that the app knows', async () => {
 });
 
 test('anyone with the right codes may add a panel, and it is theirs alone to name', async () => {
-  const { ask, signIn } = start();
+  const { ask, signIn, newestEvents } = start();
   const [kari, jonas] = [await signIn(KARI.email), await signIn(JONAS.email)];
   assert.deepEqual((await ask('GET', '/panels/', { token: kari })).body.results, []);
   const control_panel = { mac: HOME.serial, remote_access_password: REMOTE_PASSWORD };
   await ask('POST', '/panels/', { token: kari, body: { name: "Anna's", user_code: USER_CODE, control_panel } });
   const names = async (token: string) => (await ask('GET', '/panels/', { token })).body.results.map(({ name }: { name: string }) => name);
   assert.deepEqual([await names(kari), await names(jonas)], [["Anna's"], ['Home']]);
+  await ask('PATCH', `${PANEL}/areas/0/`, { token: kari, body: { state: 'arm', force: true } });
+  assert.equal((await newestEvents(jonas))[0]!.text, 'House armed by Kari Lund');
   await ask('DELETE', `${PANEL}/`, { token: kari });
   assert.deepEqual([await names(kari), await names(jonas)], [[], ['Home']]);
 });

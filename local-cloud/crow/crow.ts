@@ -2,7 +2,7 @@ import { crowHome } from '../home/crow.ts';
 import type { Call, Service, Surroundings } from '../service.ts';
 import { table, type Answers } from '../table.ts';
 import { accountAnswers, newPasswordPage } from './accounts.ts';
-import { accountOf, actorOf, Refusal } from './access.ts';
+import { accountOf, nameOf, Refusal } from './access.ts';
 import { areaAnswers, Arming } from './areas.ts';
 import { climateAnswers } from './climate.ts';
 import { deviceAnswers } from './devices.ts';
@@ -42,15 +42,15 @@ export function crow(surroundings: Surroundings): Service {
     hosts: ['crow.example.com'],
     state,
     async handle(call: Call) {
-      call.caller = accountOf(state, call)?.email;
-      const actor = actorOf(state, call);
+      const account = accountOf(state, call);
+      call.caller = account?.email;
       try {
         return pictureFile(state, call) ?? newPasswordPage(state, call) ?? (await answer(call));
       } catch (error) {
         if (error instanceof Refusal) return error.reply;
         throw error;
       } finally {
-        if (call.method !== 'GET') log.noteChanges(() => actor);
+        if (call.method !== 'GET') log.noteChanges(() => (account ? nameOf(account) : ''));
       }
     },
     changed() {

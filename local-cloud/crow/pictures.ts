@@ -2,7 +2,7 @@ import type { Clock } from '../clock.ts';
 import { SECRETS } from '../home/secrets.ts';
 import type { Call, Reply } from '../service.ts';
 import type { Answers } from '../table.ts';
-import { forPanel, orderingUser, reach, Refusal, type Access } from './access.ts';
+import { forPanel, nameOf, orderingUser, reach, Refusal, type Access } from './access.ts';
 import { add, find, listOf, newestFirst, originOf, paged } from './lists.ts';
 import { nameInText, type EventLog } from './log.ts';
 import { paint } from './scene.ts';
@@ -17,13 +17,14 @@ export function pictureAnswers(state: CrowState, clock: Pick<Clock, 'iso'>, log:
       ),
     ),
     TakePictureCrow: forPanel(state, (access, request) => {
-      const { panel } = access;
+      const { panel, account } = access;
       const zone = find(panel.zones, request.place['output_id']);
       if ((request.body as { client_secret?: string } | undefined)?.client_secret !== SECRETS.clientSecret)
         throw new Refusal(400, { client_secret: ['This field is required.'] });
       if (zone.device_config.camera !== 1) throw new Refusal(400, `${zone.name} has no camera.`);
       reach(access);
-      const by = nameInText(orderingUser(access).name);
+      orderingUser(access);
+      const by = nameInText(nameOf(account));
       const picture = { zone: Number(request.place['output_id']), type: 0, created: clock.iso() };
       const id = add(panel.pictures, picture);
       log.write(panel, 'pictureStarted', `${zone.name} takes a picture for ${by}`);

@@ -40,7 +40,7 @@ export function crowHome(clock: Pick<Clock, 'now'>): CrowState {
       [HOME.serial]: home(clock),
       [LAKE_HOUSE.serial]: lakeHouse(clock),
       [OLD_SHOP.serial]: smallPanel('Shop', ['Entrance', 'Shop window', 'Storeroom']),
-      [UNOWNED_PANEL.serial]: smallPanel('Boathouse', ['Boathouse door', 'Slipway gate', 'Workbench']),
+      [UNOWNED_PANEL.serial]: smallPanel('Boathouse', ['Boathouse door', 'Slipway gate', 'Workbench'], { firstname: 'Main', lastname: 'User' }),
     },
     panel_users: Object.fromEntries(bindings.map((binding, index) => [index + 11, binding])),
   };
@@ -123,13 +123,13 @@ function lakeHouse(clock: Pick<Clock, 'now'>): Panel {
 }
 
 /** One area with a door, a window and a motion detector. */
-function smallPanel(name: string, [door, window, room]: [string, string, string]): Panel {
+function smallPanel(name: string, [door, window, room]: [string, string, string], user: Parameters<typeof owner>[0] = ANNA): Panel {
   return {
     ...emptyPanel(),
     areas: { 0: area(name, { exit_delay: 10 }) },
     zones: zones([zone(door, TYPES.doorContact, [0]), zone(window, TYPES.magnet, [0]), zone(room, TYPES.motion, [0])]),
     keypads: numbered([keypad('Keypad')]),
-    users: numbered([owner(ANNA)]),
+    users: numbered([owner(user)]),
   };
 }
 
