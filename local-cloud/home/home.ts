@@ -52,8 +52,8 @@ export const SYSTEMS = [HOME, LAKE_HOUSE, OLD_SHOP, CABIN, HARBOUR, WORKSHOP, FL
 
 /** A Crow panel that belongs to nobody: anyone may add it. */
 export const UNOWNED_PANEL = { name: 'Boathouse', serial: '001D94061A09' };
-/** Jonas's hub stands in the back office, but isn't registered with the hub's cloud yet. */
-export const UNREGISTERED_HUB = { id: 'studio', name: 'Studio', serial: '00F1A702', key: '12345-67890-12345-67890' };
+/** Jonas's hub stands in the back office, but isn't registered with the hub's cloud yet. A hub's key begins with its id. */
+export const UNREGISTERED_HUB = { id: 'studio', name: 'Studio', serial: '00F1A702', key: '00F1A-70213-57924-68013' };
 
 /** A panel's MAC in pairs: 00:1D:94:06:1A:01 */
 export const withColons = (mac: string): string => mac.match(/../g)!.join(':');
