@@ -3,7 +3,7 @@
  * JSON into texts and some words stand beside a quotation mark.
  */
 export function failureText(failure: unknown): string {
-  const value = failure instanceof Error ? { message: failure.message, ...failure } : failure;
+  const value = failure instanceof Error ? { ...failure, message: failure.message } : failure;
   try {
     return (JSON.stringify(value) ?? '').replaceAll('\\', '');
   } catch {

@@ -1,0 +1,106 @@
+import { ApplicationRef, type EnvironmentProviders, type Provider, type Type } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { provideIonicAngular } from '@ionic/angular/provide';
+import { vi } from 'vitest';
+import { AppLog } from '#core/app-log';
+import { markup, type Message } from '#core/markup';
+import { Overlays } from '#core/overlays';
+import { TranslateService } from '#core/translate.service';
+import en from '../assets/i18n/en.json';
+
+/** What the app told the user and its log, in place of the real toasts, questions and documents. */
+export class Told {
+  readonly toasts: string[] = [];
+  readonly questions: string[] = [];
+  readonly log: { title: unknown; subtitle: unknown; type: string }[] = [];
+  /** The user's next answers; "yes" when there are none left. */
+  readonly answers: boolean[] = [];
+}
+
+interface Surroundings {
+  /** Stand-ins of the page's services. */
+  providers?: (Provider | EnvironmentProviders)[];
+  inputs?: Record<string, unknown>;
+}
+
+/** Shows a page or a view as the app does, in English, and enters it. Returns its element. */
+export async function enterPage<T extends object>(page: Type<T>, { providers = [], inputs = {} }: Surroundings = {}): Promise<HTMLElement> {
+  TestBed.configureTestingModule({ providers: [...frame(), ...providers] });
+  TestBed.inject(TranslateService).translation.set(en);
+  const fixture = TestBed.createComponent(page);
+  for (const [name, value] of Object.entries(inputs)) fixture.componentRef.setInput(name, value);
+  await settle();
+  (fixture.componentInstance as { ionViewWillEnter?(): void }).ionViewWillEnter?.();
+  await settle();
+  return fixture.nativeElement as HTMLElement;
+}
+
+/** What every test of the app's services needs around them. */
+export const frame = (): (Provider | EnvironmentProviders)[] => [
+  provideRouter([]),
+  provideIonicAngular({ mode: 'md', animated: false, useSetInputAPI: true, innerHTMLTemplatesEnabled: true }),
+  Told,
+  { provide: Overlays, useFactory: (told: Told) => overlays(told), deps: [Told] },
+  { provide: AppLog, useFactory: (told: Told) => log(told), deps: [Told] },
+];
+
+export const told = (): Told => TestBed.inject(Told);
+
+/** Until nothing is being read, drawn or opened any more. Works with fake timers, too; those that wait longer go on waiting. */
+export async function settle(): Promise<void> {
+  const isOpening = () => !!document.querySelector('ion-modal.overlay-hidden');
+  for (let turn = 0; turn < 3 || (turn < 100 && isOpening()); turn++) {
+    await (vi.isFakeTimers() ? vi.advanceTimersByTimeAsync(0) : new Promise(resolve => setTimeout(resolve)));
+    await TestBed.inject(ApplicationRef).whenStable();
+  }
+}
+
+/** The first element that fits, and holds the text. Modals stand in `document.body`. */
+export function find(within: ParentNode, selector: string, text = ''): HTMLElement {
+  const found = [...within.querySelectorAll<HTMLElement>(selector)].find(element => element.textContent.includes(text));
+  if (!found) throw new Error(`No ${selector} ${text && `with "${text}" `}in: ${(within as Element).textContent}`);
+  return found;
+}
+
+export async function click(within: ParentNode, selector: string, text?: string): Promise<void> {
+  find(within, selector, text).click();
+  await settle();
+}
+
+/** Types into a field, in place of what it holds. */
+export async function type(within: ParentNode, selector: string, text: string): Promise<void> {
+  const field = find(within, selector);
+  const input = field.querySelector<HTMLInputElement>('input, textarea') ?? (field as HTMLInputElement);
+  input.value = text;
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+  input.dispatchEvent(new Event('blur'));
+  await settle();
+}
+
+function overlays(told: Told): Partial<Overlays> {
+  return {
+    showToast: message => void told.toasts.push(markup(message)),
+    presentLoading: async () => undefined,
+    dismissLoading: async () => undefined,
+    presentConfirmALert: async (header, message: Message = '', _okOnly, subHeader = '') => {
+      told.questions.push([header, subHeader, markup(message)].filter(Boolean).join('\n'));
+      return told.answers.shift() ?? true;
+    },
+    closeModal: async () => undefined,
+    closeTopModal: async () => false,
+  };
+}
+
+function log(told: Told): Partial<AppLog> {
+  const nothing = () => undefined;
+  return {
+    add: async (title, subtitle = null, type = 'info') => void told.log.push({ title, subtitle, type }),
+    set: nothing,
+    forget: nothing,
+    setUserId: async () => undefined,
+    logAnalytics: async () => undefined,
+    provider: null,
+    versionNumber: '3.0.0',
+  };
+}
