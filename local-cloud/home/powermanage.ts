@@ -50,11 +50,11 @@ const master = ({ firstname, lastname, email }: Person) => slot(USER_CODE, `${fi
 const partition = (id: number, name: string, exitDelay: number): Partition => ({ id, name, state: 'DISARM', exitDelay });
 const byId = <T>(records: T[], idOf: (record: T) => number): Record<string, T> => Object.fromEntries(records.map(record => [idOf(record), record]));
 
-type Parts = Pick<Panel, 'serial' | 'host' | 'model'> & { partitions: Partition[]; devices: Device[]; outputs?: Output[] } & Partial<
+type Details = Pick<Panel, 'serial' | 'host' | 'model'> & { partitions: Partition[]; devices: Device[]; outputs?: Output[] } & Partial<
     Pick<Panel, 'bypassMode' | 'slots' | 'events' | 'alarms' | 'cameras'>
   >;
 
-const panel = ({ partitions, devices, outputs = [], ...parts }: Parts): Panel => ({
+const panel = ({ partitions, devices, outputs = [], ...details }: Details): Panel => ({
   connected: true,
   bypassMode: 'force_arm',
   sirenOn: false,
@@ -63,7 +63,7 @@ const panel = ({ partitions, devices, outputs = [], ...parts }: Parts): Panel =>
   alarms: {},
   cameras: {},
   failures: { ...NO_FAILURES },
-  ...parts,
+  ...details,
   partitions: byId(partitions, ({ id }) => id),
   devices: byId(devices, ({ id }) => id),
   outputs: byId(outputs, ({ id }) => id),
@@ -100,14 +100,14 @@ const device = (
 
 const zone = (number: number, subtype: string, name: string, location: string, zoneType: string, partitions: number[], extra?: Extra) =>
   device(100 + number, 'ZONE', number, subtype, name, location, { zone_type: zoneType, partitions, ...extra });
-const controlPanel = device(1, 'CONTROL_PANEL', 1, '', 'Control panel', '', { renamable: false });
+const controlPanel = () => device(1, 'CONTROL_PANEL', 1, '', 'Control panel', '', { renamable: false });
 
-const alarmInMemory = { type: 'ALARM_IN_MEMORY', severity: 'ALARM' } as const;
-const lowBattery = { type: 'LOW_BATTERY', severity: 'TROUBLE' } as const;
+const alarmInMemory = () => ({ type: 'ALARM_IN_MEMORY', severity: 'ALARM' }) as const;
+const lowBattery = () => ({ type: 'LOW_BATTERY', severity: 'TROUBLE' }) as const;
 
 function cabin(now: number): Panel {
   const events = history(now, 500);
-  const break_in = events.findLast(({ kind }) => kind === 'burglary')!;
+  const breakIn = events.findLast(({ kind }) => kind === 'burglary')!;
   const leak = events.findLast(({ kind }) => kind === 'leakage')!;
   const alarm = (event: PanelEvent, id: number, type: string): Alarm => ({ event: event.event, at: event.at, device: id, type });
   return panel({
@@ -122,16 +122,16 @@ function cabin(now: number): Panel {
       2: slot('4321', 'Cleaning', [0]),
     },
     devices: [
-      controlPanel,
+      controlPanel(),
       device(2, 'GSM', 1, 'GSM', '', '', { renamable: false }),
       device(3, 'POWER_LINK', 1, 'POWER_LINK', '', '', { renamable: false }),
       zone(1, 'CONTACT_V', 'Front door', 'Entrance', 'EXIT_ENTRY_1', [1]),
       zone(2, 'CONTACT', 'Terrace door', 'Living room', 'PERIMETER', [1]),
-      zone(3, 'MOTION_CAMERA', 'Living room camera', 'Living room', 'INTERIOR_FOLLOW', [1], { temperature: 21.5, warnings: [alarmInMemory] }),
+      zone(3, 'MOTION_CAMERA', 'Living room camera', 'Living room', 'INTERIOR_FOLLOW', [1], { temperature: 21.5, warnings: [alarmInMemory()] }),
       zone(4, 'MOTION_OUTDOOR_CAMERA', 'Driveway camera', 'Driveway', 'OUTDOOR', [1], { temperature: 6 }),
-      zone(5, 'SHOCK_CONTACT_G3', 'Bedroom window', 'Bedroom', 'PERIMETER', [1], { temperature: 18.5, warnings: [lowBattery] }),
+      zone(5, 'SHOCK_CONTACT_G3', 'Bedroom window', 'Bedroom', 'PERIMETER', [1], { temperature: 18.5, warnings: [lowBattery()] }),
       zone(6, 'S_SMOKE_AND_HEAT', '', 'Kitchen', 'FIRE', [1], { temperature: 22 }),
-      zone(7, 'FLOOD_PROBE', 'Under the sink', 'Bathroom', 'FLOOD', [1], { warnings: [alarmInMemory] }),
+      zone(7, 'FLOOD_PROBE', 'Under the sink', 'Bathroom', 'FLOOD', [1], { warnings: [alarmInMemory()] }),
       zone(8, 'GLASS_BREAK', 'Veranda', 'Veranda', 'PERIMETER', [1]),
       zone(9, 'TEMPERATURE', 'Freezer', 'Storeroom', 'TEMPERATURE', [1], { temperature: -18.5 }),
       zone(10, 'CO', 'Hallway CO alarm', 'Hallway', 'CO', [1, 2]),
@@ -145,8 +145,8 @@ function cabin(now: number): Panel {
       device(241, 'PGM', 1, 'PGM', 'Gate opener', 'Driveway', { partitions: [1] }),
     ],
     events,
-    alarms: { 1: alarm(break_in, 103, 'INTRUSION'), 2: alarm(leak, 107, 'LEAKAGE') },
-    cameras: { 3: break_in.at, 4: now - 3 * HOUR, 13: 0 },
+    alarms: { 1: alarm(breakIn, 103, 'INTRUSION'), 2: alarm(leak, 107, 'LEAKAGE') },
+    cameras: { 3: breakIn.at, 4: now - 3 * HOUR, 13: 0 },
     outputs: [
       { id: 1, name: 'Heating cable', location: 'Bathroom', class: 'SWITCH', state: 'On' },
       { id: 2, name: 'Outdoor lights', location: 'Driveway', class: 'LIGHT', state: 'Off' },
@@ -162,7 +162,7 @@ const harbour = (now: number): Panel =>
     model: 'PowerMaster 10',
     partitions: [partition(-1, 'ALL', 8)],
     devices: [
-      controlPanel,
+      controlPanel(),
       zone(1, 'CONTACT', 'Office door', 'Office', 'EXIT_ENTRY_1', [1]),
       zone(2, 'MOTION', 'Office motion', 'Office', 'INTERIOR', [1], { temperature: 20 }),
       zone(3, 'SMOKE_HEAT', 'Storeroom smoke alarm', 'Storeroom', 'FIRE', [1]),
@@ -178,9 +178,9 @@ const workshop = (now: number): Panel =>
     model: 'PowerMaster 30',
     partitions: [partition(1, '1', 5)],
     devices: [
-      controlPanel,
+      controlPanel(),
       zone(1, 'CONTACT', 'Gate', 'Workshop', 'EXIT_ENTRY_1', [1]),
-      zone(2, 'MOTION', 'Workshop motion', 'Workshop', 'INTERIOR', [1], { temperature: 14.5, warnings: [lowBattery] }),
+      zone(2, 'MOTION', 'Workshop motion', 'Workshop', 'INTERIOR', [1], { temperature: 14.5, warnings: [lowBattery()] }),
       device(221, 'KEYFOB', 1, 'BASIC_KEYFOB', 'Keyfob', '', { owner: 1 }),
     ],
     events: history(now, 40),
@@ -193,7 +193,7 @@ const farm = (now: number): Panel =>
     model: 'PowerMaster 10',
     partitions: [partition(-1, 'ALL', 8)],
     slots: { 0: { ...master(OLAV), email: null } },
-    devices: [controlPanel, zone(1, 'CONTACT', 'Barn door', 'Barn', 'EXIT_ENTRY_1', [1])],
+    devices: [controlPanel(), zone(1, 'CONTACT', 'Barn door', 'Barn', 'EXIT_ENTRY_1', [1])],
     events: history(now, 10),
   });
 

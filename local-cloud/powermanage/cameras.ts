@@ -3,10 +3,10 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Reply } from '../service.ts';
 import type { Answers } from '../table.ts';
+import { findDevice, locationOf } from './devices.ts';
 import type { PowerManage } from './powermanage.ts';
 import { badField, Refusal, textOf, timeOf } from './reply.ts';
 import { scene } from './scene.ts';
-import { findDevice } from './security.ts';
 import type { Panel, State } from './state.ts';
 
 /** How long a camera takes to record and send a clip. */
@@ -14,34 +14,28 @@ const RECORDING = 5000;
 /** H.264 baseline, which every phone and browser plays. Made of 60 pictures from `scene.ts`, ten a second. */
 const CLIP = readFileSync(join(import.meta.dirname, 'clip.mp4'));
 
-const pathOf = (panel: Panel, zone: number, at: number, ending: 'svg' | 'mp4') => `/media/${panel.serial}/${zone}/${at}.${ending}`;
-const placeOf = (panel: Panel, zone: number) => findDevice(panel, 'ZONE', String(zone))?.traits.location?.name ?? '';
-
 /** Pictures and clips are fetched without a token, as by an image or a player. */
 export function fileAt({ panels }: State, path: string): Reply | undefined {
-  const [, serial, zone, at, ending] = /^\/media\/(\w+)\/(\d+)\/(\d+)\.(svg|mp4)$/.exec(path) ?? [];
+  const [, serial, zone, at, ending] = /^\/media\/(\w+)\/(\d+)\/(\d{13})\.(svg|mp4)$/.exec(path) ?? [];
   const panel = panels[serial ?? ''];
   if (!panel) return undefined;
   if (ending === 'mp4') return { body: CLIP, type: 'video/mp4' };
-  const isOutdoors = !!findDevice(panel, 'ZONE', zone!)?.subtype.includes('OUTDOOR');
-  return { body: scene({ isOutdoors, caption: `${placeOf(panel, Number(zone))}  ${timeOf(Number(at))}` }), type: 'image/svg+xml' };
+  const camera = findDevice(panel, 'ZONE', zone!);
+  const caption = `${locationOf(camera)} ${timeOf(Number(at))}`;
+  return { body: scene({ isOutdoors: !!camera?.subtype.includes('OUTDOOR'), caption }), type: 'image/svg+xml' };
 }
 
 export function cameraAnswers(pm: PowerManage): Answers {
-  const clip = (panel: Panel, zone: number, at: number) => ({ path: pathOf(panel, zone, at, 'mp4'), location: placeOf(panel, zone), timestamp: timeOf(at) });
-  const preview = (panel: Panel, zone: number, at: number) => ({
-    preview_path: pathOf(panel, zone, at, 'svg'),
-    location: placeOf(panel, zone),
-    timestamp: timeOf(at),
+  const fileOf = (panel: Panel, zone: number, at: number, ending: 'svg' | 'mp4') => `/media/${panel.serial}/${zone}/${at}.${ending}`;
+  const placeAndTime = (panel: Panel, zone: number, at: number) => ({
+    location: locationOf(findDevice(panel, 'ZONE', zone)),
+    timestamp: at ? timeOf(at) : null,
   });
+  const clip = (panel: Panel, zone: number, at: number) => ({ path: fileOf(panel, zone, at, 'mp4'), ...placeAndTime(panel, zone, at) });
+  const preview = (panel: Panel, zone: number, at: number) => ({ preview_path: at ? fileOf(panel, zone, at, 'svg') : null, ...placeAndTime(panel, zone, at) });
 
   return {
-    getCameras: pm.inSession(({ panel }) =>
-      Object.entries(panel.cameras).map(([zone, at]) => ({
-        zone: Number(zone),
-        ...(!at ? { preview_path: null, location: placeOf(panel, Number(zone)), timestamp: null } : preview(panel, Number(zone), at)),
-      })),
-    ),
+    getCameras: pm.inSession(({ panel }) => Object.entries(panel.cameras).map(([zone, at]) => ({ zone: Number(zone), ...preview(panel, Number(zone), at) }))),
 
     demandVideo: pm.onPanel(({ panel }, request) => {
       const zone = Number(request.query.get('camera_id'));

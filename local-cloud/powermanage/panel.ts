@@ -1,9 +1,9 @@
 // What a panel tells about itself, its devices and its history.
 import type { Answers } from '../table.ts';
+import { camerasOf, findDevice, troublesOf } from './devices.ts';
 import { addEvent, eventReply, languageOf } from './events.ts';
 import type { PowerManage } from './powermanage.ts';
 import { badField, textOf, timeOf } from './reply.ts';
-import { findDevice } from './security.ts';
 import type { Panel } from './state.ts';
 
 const HOUR = 3600_000;
@@ -12,7 +12,6 @@ const SWITCHING = 4000;
 const ALL_MAILS = 0b111_1111_1111;
 
 const hasPartitions = ({ partitions }: Panel) => !partitions[-1];
-const camerasOf = ({ devices }: Panel) => Object.values(devices).filter(({ subtype }) => subtype.includes('CAMERA'));
 
 export function panelAnswers(pm: PowerManage): Answers {
   return {
@@ -25,14 +24,13 @@ export function panelAnswers(pm: PowerManage): Answers {
         partitions: Object.values(panel.partitions).map(({ id, name, exitDelay }) => ({ id, name, exit_delay_time: exitDelay })),
       };
       if (request.path.endsWith('/general_panel_info')) {
-        const troubles = Object.values(devices).flatMap(({ warnings }) => warnings.filter(({ severity }) => severity === 'TROUBLE'));
         return {
           ...general,
           enabled_partition_mode: hasPartitions(panel),
           alarm_amount: Object.keys(alarms).length,
           alert_amount: 0,
           camera_amount: camerasOf(panel).length,
-          trouble_amount: troubles.length,
+          trouble_amount: troublesOf(panel).length,
         };
       }
       return {

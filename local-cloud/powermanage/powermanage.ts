@@ -4,9 +4,10 @@ import { refuse, type Call, type Reply, type Service, type Surroundings } from '
 import { table, type Answer, type Answers, type Request } from '../table.ts';
 import { accountAnswers } from './accounts.ts';
 import { cameraAnswers, fileAt } from './cameras.ts';
+import { follow, snapshotOf, type Snapshot } from './house.ts';
 import { panelAnswers } from './panel.ts';
 import { Refusal } from './reply.ts';
-import { follow, securityAnswers, snapshotOf, type Snapshot } from './security.ts';
+import { securityAnswers } from './security.ts';
 import type { Account, Panel, Server, Slot, State } from './state.ts';
 
 /** An open panel and the user who opened it. */
