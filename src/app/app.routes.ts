@@ -1,7 +1,27 @@
 import type { Routes } from '@angular/router';
+import { isSignedIn } from '#core/signed-in.guard';
+import { plain } from '#ui/plain-route';
 
 /** Other parts navigate by these paths. The first that fits wins. */
 export const routes: Routes = [
   { path: '', pathMatch: 'full', redirectTo: 'login' },
+  { path: 'logout', pathMatch: 'full', redirectTo: 'login' },
+  { path: 'login', ...plain('SIGN_IN') },
+  { path: 'login/:routeTo', ...plain('SIGN_IN') },
+  { path: 'main/:mac', canActivate: [isSignedIn], loadChildren: () => import('./shell/main.routes.ts').then(({ mainRoutes }) => mainRoutes) },
+  {
+    path: 'start-panel',
+    canActivate: [isSignedIn],
+    loadComponent: () => import('./pages/start-panel/start-panel.page.ts').then(({ StartPanelPage }) => StartPanelPage),
+  },
+  { path: 'start-profile', canActivate: [isSignedIn], ...plain('PROFILE') },
+  { path: 'add-panel', canActivate: [isSignedIn], ...plain('ADD_PANEL') },
+  { path: 'registration', ...plain('REGISTER') },
+  { path: 'sensors', ...plain('SENSORS') },
+  { path: 'widget-select', ...plain('WIDGET_SETUP') },
+  { path: 'terms-and-conditions', ...plain('PRIVACY_POLICY') },
+  { path: 'alarms', ...plain('ALARMS') },
+  { path: 'zwave', ...plain('Z-Wave') },
+  { path: 'norvane1-migration', ...plain('START_MIGRATE_V1') },
   { path: '**', redirectTo: 'login' },
 ];

@@ -78,8 +78,8 @@ export class LoggerService {
     (await this.sessions()).watchSystem(serial);
   }
 
-  async systemUnsub(): Promise<void> {
-    (await this.sessions()).systemUnsub();
+  async systemUnsub(serial?: string): Promise<void> {
+    (await this.sessions()).systemUnsub(serial);
   }
 
   private async sessions(): Promise<VendorSessions> {

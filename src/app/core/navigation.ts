@@ -10,4 +10,8 @@ export class Navigation {
   async toRoot(path: string, query?: Record<string, string>): Promise<boolean> {
     return await this.controller.navigateRoot(path, { replaceUrl: true, animated: false, ...(query && { queryParams: query }) });
   }
+
+  back(): void {
+    this.controller.back();
+  }
 }

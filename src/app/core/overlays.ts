@@ -100,9 +100,16 @@ export class Overlays {
     }
   }
 
-  /** Closes the topmost modal; false when there is none. */
+  /** Closes the topmost modal; false when there was none. */
   async closeTopModal(): Promise<boolean> {
     const { ModalController } = await import('@ionic/angular/modal-controller');
-    return (await (await this.injector.get(ModalController).getTop())?.dismiss()) ?? false;
+    const top = await this.injector.get(ModalController).getTop();
+    await top?.dismiss();
+    return !!top;
+  }
+
+  /** A question or the loading overlay is open: until it goes, nothing below it may change. */
+  isPageBlocked(): boolean {
+    return !!document.querySelector(':is(ion-alert, ion-loading):not(.overlay-hidden)');
   }
 }

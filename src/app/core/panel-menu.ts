@@ -1,8 +1,9 @@
-import { Injectable, signal } from '@angular/core';
+import { Injectable, inject, signal } from '@angular/core';
+import { Store } from '#platform/store';
 
 /** One entry of the side menu of an open panel. */
 export interface NavItem {
-  /** Also the child route of its page. */
+  /** Also the child route of its page. Empty: a gap between the entries. */
   id: string;
   label: string;
   url: string;
@@ -14,6 +15,9 @@ export interface NavItem {
 /** The side menu of the open panel. The shell fills and shows it; pages may change its entries. */
 @Injectable({ providedIn: 'root' })
 export class PanelMenu {
+  private readonly store = inject(Store);
+
+  readonly navTitle = signal('');
   readonly navList = signal<readonly NavItem[]>([]);
 
   enableNavItem(id: string): void {
@@ -26,6 +30,11 @@ export class PanelMenu {
 
   checkNavItemExists(id: string): number {
     return this.navList().findIndex(item => item.id === id);
+  }
+
+  /** Who declined to share the position has no use for what is built on it. */
+  async checkIfConfirmed(): Promise<void> {
+    if ((await this.store.get('gps_tracking')) === false) this.disableNavItem('zadazo-ra-zeru');
   }
 
   /** Without a connection to the panel only its control page and the ways out lead anywhere. */

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { Subject } from 'rxjs';
 import { SETTINGS } from '#platform/settings';
 import { Store } from '#platform/store';
 import { parsePanelKey } from './panel-key.ts';
@@ -39,6 +40,9 @@ const KEPT = ['lang', 'appleAuthData', 'hiddenAppleAccountDialog', 'darkTheme', 
 export class SessionService {
   private readonly store = inject(Store);
 
+  /** Nothing may be stored for this user any more: what watches the backend ends with it. */
+  readonly ended = new Subject<void>();
+
   /** Undefined when none is open. A missing token reads as the empty text: the vendor's refusal then ends the session. */
   async openPanel(): Promise<OpenPanel | undefined> {
     const stored = await this.store.read(...PANEL_KEYS);
@@ -76,6 +80,7 @@ export class SessionService {
 
   /** Everything of the user goes; what belongs to the phone stays. */
   async clearButPreferences(): Promise<void> {
+    this.ended.next();
     const stored = await this.store.read(...KEPT);
     if (stored.bioAuth !== true) stored.bioEmail = null;
     await this.store.clear();

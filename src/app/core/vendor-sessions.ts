@@ -1,5 +1,5 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import type { Subscription } from 'rxjs';
+import { takeUntil, type Subscription } from 'rxjs';
 import { Documents } from '#platform/documents';
 import { Store } from '#platform/store';
 import { AppLog } from './app-log.ts';
@@ -8,6 +8,7 @@ import { messageOf } from './logger.service.ts';
 import { Navigation } from './navigation.ts';
 import { Overlays } from './overlays.ts';
 import type { SystemRecord } from './records.ts';
+import { SessionService } from './session.service.ts';
 import { TranslatePipe } from './translate.pipe.ts';
 import type { TextKey } from './translate.service.ts';
 
@@ -51,12 +52,14 @@ export class VendorSessions {
   private readonly log = inject(AppLog);
   private readonly navigation = inject(Navigation);
   private readonly overlays = inject(Overlays);
+  private readonly session = inject(SessionService);
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
 
   private ending?: Promise<void>;
   private refreshing?: Promise<HubTokens | undefined>;
   private systemSubscribe?: Subscription;
+  private watched = '';
 
   async handleAjaxError(err: unknown): Promise<void> {
     void this.log.add(messageOf(err) ?? this.tp.transform('SOMETHING_WRONG'), err, 'error');
@@ -131,19 +134,22 @@ export class VendorSessions {
 
   watchSystem(serial: string): void {
     this.systemUnsub();
-    this.systemSubscribe = this.getSystemBySerialNumber(serial).subscribe({
-      next: ({ records: [system] }) => {
-        if (!system || system.contractState === 'Accepted') return;
-        this.overlays.showToast(`The panel (${serial}) is deactivated.`, 2500);
-        void this.navigation.toRoot('/start-panel');
-      },
-      error: error => console.error('The system is not watched', error),
-    });
+    this.watched = serial;
+    this.systemSubscribe = this.getSystemBySerialNumber(serial)
+      .pipe(takeUntil(this.session.ended))
+      .subscribe({
+        next: ({ records: [system] }) => {
+          if (!system || system.contractState === 'Accepted') return;
+          this.overlays.showToast(`The panel (${serial}) is deactivated.`, 2500);
+          void this.navigation.toRoot('/start-panel');
+        },
+        error: error => void this.log.add('SYSTEM_NOT_WATCHED', error, 'error'),
+      });
   }
 
-  systemUnsub(): void {
-    this.systemSubscribe?.unsubscribe();
-    this.systemSubscribe = undefined;
+  /** With a serial: unless another system is watched by now. */
+  systemUnsub(serial = this.watched): void {
+    if (serial === this.watched) this.systemSubscribe?.unsubscribe();
   }
 
   getSystemBySerialNumber(serial: string) {

@@ -22,6 +22,8 @@ export class Analytics {
 }
 
 async function start() {
-  const [{ getAnalytics, logEvent, setUserId }, { firebaseApp }] = await Promise.all([import('firebase/analytics'), import('./firebase-app.ts')]);
-  return { analytics: getAnalytics(firebaseApp), logEvent, setUserId };
+  const [{ initializeAnalytics, logEvent, setUserId }, { firebaseApp }] = await Promise.all([import('firebase/analytics'), import('./firebase-app.ts')]);
+  // The address would come with each event, and it holds the open panel's name and id.
+  const analytics = initializeAnalytics(firebaseApp, { config: { send_page_view: false, page_location: location.origin } });
+  return { analytics, logEvent, setUserId };
 }

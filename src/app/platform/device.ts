@@ -60,6 +60,11 @@ export class Device {
     await SplashScreen.hide();
   }
 
+  /** From now on the app decides what the back key does; Ionic hands it on. Without this, the phone goes back by itself. */
+  claimBackKey(): void {
+    if (Capacitor.isNativePlatform()) void import('@capacitor/app').then(({ App }) => App.addListener('backButton', () => undefined));
+  }
+
   /** Tells when the on-screen keyboard comes and goes; the returned function ends it. */
   onKeyboard(changed: (isVisible: boolean) => void): () => void {
     if (!Capacitor.isNativePlatform()) return () => undefined;

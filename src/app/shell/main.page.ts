@@ -1,0 +1,69 @@
+import { Component, DestroyRef, inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { takeUntil } from 'rxjs';
+import { Documents } from '#platform/documents';
+import { Store } from '#platform/store';
+import { LoggerService } from '#core/logger.service';
+import { PanelMenu } from '#core/panel-menu';
+import type { CustomerRecord } from '#core/records';
+import { SessionService } from '#core/session.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import { menuEntries } from './menu-entries.ts';
+import { NavBarComponent } from './nav-bar.component.ts';
+
+/** The open panel: its menu, and what concerns all of its pages. */
+@Component({
+  selector: 'sh-main',
+  template: '<sh-nav-bar [navTitle]="menu.navTitle()" [navList]="menu.navList()" />',
+  imports: [NavBarComponent],
+})
+export class MainPage {
+  protected readonly menu = inject(PanelMenu);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly documents = inject(Documents);
+  private readonly logger = inject(LoggerService);
+  private readonly session = inject(SessionService);
+  private readonly store = inject(Store);
+  private readonly tp = inject(TranslatePipe);
+
+  constructor() {
+    void this.initialize();
+  }
+
+  private async initialize(): Promise<void> {
+    const panel = await this.session.openPanel();
+    if (!panel) return;
+    this.menu.navTitle.set(panel.type === 'crow' ? panel.name : `${panel.name} (${panel.id})`);
+    this.menu.navList.set(menuEntries(panel.key, panel.type, text => this.tp.transform(text)));
+    await this.menu.checkIfConfirmed();
+    this.watchContract(panel.id);
+    await this.checkIfCustomer();
+  }
+
+  /** Whichever page is open: nobody shall trust a system that is no longer looked after. */
+  private watchContract(id: string): void {
+    if (this.destroyRef.destroyed) return;
+    void this.logger.watchSystem(id);
+    this.destroyRef.onDestroy(() => void this.logger.systemUnsub(id));
+  }
+
+  /** Customers of an alarm company get its messages; also those who become one while the menu is open. */
+  private async checkIfCustomer(): Promise<void> {
+    const user = await this.store.get('user');
+    if (!user) return;
+    this.documents
+      .live<CustomerRecord>('Customers', { where: [['cEmail', '==', user.email]] })
+      .pipe(takeUntilDestroyed(this.destroyRef), takeUntil(this.session.ended))
+      .subscribe({
+        next: ({ records: [customer], isCurrent }) => {
+          if (!customer && !isCurrent) return;
+          void this.store.set('isCustomer', customer ?? null);
+          if (customer) this.menu.enableNavItem('messages');
+        },
+        error: error => {
+          void this.store.set('isCustomer', null);
+          void this.logger.handleError(error);
+        },
+      });
+  }
+}

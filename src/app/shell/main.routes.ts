@@ -1,0 +1,43 @@
+import { inject } from '@angular/core';
+import { RedirectCommand, Router, type CanActivateFn, type Routes } from '@angular/router';
+import { SessionService } from '#core/session.service';
+import { plain } from '#ui/plain-route';
+import { MainPage } from './main.page.ts';
+
+/** The pages of a panel read from the store which one is open: so it stands there before any of them exists. */
+const entersPanel: CanActivateFn = async ({ paramMap }) => {
+  const [session, router] = [inject(SessionService), inject(Router)];
+  await session.enterPanel(paramMap.get('mac') ?? '');
+  return !!(await session.openPanel()) || new RedirectCommand(router.parseUrl('/start-panel'), { replaceUrl: true });
+};
+
+/** Each path is also the id of its menu entry. */
+export const mainRoutes: Routes = [
+  {
+    path: '',
+    component: MainPage,
+    canActivate: [entersPanel],
+    children: [
+      { path: '', pathMatch: 'full', redirectTo: 'control' },
+      { path: 'control', ...plain('CONTROL') },
+      { path: 'events', ...plain('EVENTS') },
+      { path: 'keypads', ...plain('KEYPADS') },
+      { path: 'camera', ...plain('CAMERAS') },
+      { path: 'outputs', ...plain('OUTPUTS') },
+      { path: 'users', ...plain('USERS') },
+      { path: 'zones', ...plain('ZONES') },
+      { path: 'rooms', ...plain('ROOMS') },
+      { path: 'groups', ...plain('GROUPS') },
+      { path: 'options', ...plain('OPTIONS') },
+      { path: 'troubles', ...plain('TROUBLES') },
+      { path: 'alarms', ...plain('ALARMS') },
+      { path: 'sensors', ...plain('SENSORS') },
+      { path: 'zadazo-ra-zeru', ...plain('FOLLOW_ME_HOME') },
+      { path: 'dahua-devices', ...plain('DAHUA_PLAYER') },
+      { path: 'imou-devices', ...plain('IMOU_DEVICES') },
+      { path: 'messages', ...plain('MESSAGES') },
+      { path: 'nexa', ...plain('NEXA') },
+      { path: 'zwave', ...plain('Z-Wave') },
+    ],
+  },
+];

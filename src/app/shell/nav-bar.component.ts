@@ -1,0 +1,80 @@
+import { Component, computed, inject, input, signal, viewChild } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { NavigationEnd, Router } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonMenu } from '@ionic/angular/ion-menu';
+import { IonMenuButton } from '@ionic/angular/ion-menu-button';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { IonSplitPane } from '@ionic/angular/ion-split-pane';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { filter, map } from 'rxjs';
+import { SETTINGS } from '#platform/settings';
+import { Store } from '#platform/store';
+import { LogoutService } from '#core/logout.service';
+import { Navigation } from '#core/navigation';
+import type { NavItem } from '#core/panel-menu';
+import { SessionService } from '#core/session.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import { entryOf } from './menu-entries.ts';
+
+/** The frame of an open panel: its menu beside the pages, or sliding in on a narrow screen. */
+@Component({
+  selector: 'sh-nav-bar',
+  templateUrl: './nav-bar.component.html',
+  styleUrl: './nav-bar.component.css',
+  imports: [IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonMenu, IonMenuButton, IonRouterOutlet, IonSplitPane, IonTitle, IonToolbar, TranslatePipe],
+})
+export class NavBarComponent {
+  readonly navTitle = input.required<string>();
+  readonly navList = input.required<readonly NavItem[]>();
+
+  private readonly logoutService = inject(LogoutService);
+  private readonly navigation = inject(Navigation);
+  private readonly router = inject(Router);
+  private readonly session = inject(SessionService);
+  private readonly menu = viewChild.required(IonMenu);
+
+  protected readonly version = SETTINGS.version;
+  protected readonly user = signal('');
+  protected readonly isMenuOpen = signal(false);
+
+  private readonly address = toSignal(
+    this.router.events.pipe(
+      filter(event => event instanceof NavigationEnd),
+      map(({ urlAfterRedirects }) => urlAfterRedirects),
+    ),
+    { initialValue: this.router.url },
+  );
+  /** Follows the address, so it is right however a page was reached. */
+  protected readonly selected = computed(() => this.navList().find(({ id }) => id && id === entryOf(this.address())));
+
+  constructor() {
+    void this.showUser(inject(Store));
+  }
+
+  private async showUser(store: Store): Promise<void> {
+    const user = await store.get('user');
+    this.user.set([user?.firstname, user?.lastname].filter(Boolean).join(' ') || (user?.email ?? ''));
+  }
+
+  protected async open(event: Event, { id, url }: NavItem): Promise<void> {
+    event.preventDefault();
+    void this.menu().close();
+    if (id === 'switch-panel') await this.session.leavePanel();
+    await this.navigation.toRoot(url);
+  }
+
+  protected async logout(): Promise<void> {
+    void this.menu().close();
+    await this.logoutService.logout();
+  }
+
+  protected async navigateToProfilePage(): Promise<void> {
+    await this.navigation.toRoot('/start-profile', { fromRoute: this.router.url });
+  }
+}
