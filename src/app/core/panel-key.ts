@@ -1,3 +1,4 @@
+import { encodePart } from './encode.ts';
 import type { PanelType } from './stored-values.ts';
 
 /** What a panel key says: `<name>-<tag>-<id>`, with "|" for each "/" of the name. */
@@ -26,6 +27,5 @@ const shown = (name: string) => name.replaceAll('|', '/');
 
 /** The path of a panel's page. The key becomes one segment: the router cuts at brackets, too. */
 export function panelPath(key: string, page = 'control'): string {
-  const segment = encodeURIComponent(key).replace(/[()!'*]/g, character => `%${character.charCodeAt(0).toString(16).toUpperCase()}`);
-  return `/main/${segment}/${page}`;
+  return `/main/${encodePart(key)}/${page}`;
 }
