@@ -35,9 +35,9 @@ export class AppLog {
   async add(title: unknown, subtitle: unknown = null, type: 'info' | 'error' = 'info'): Promise<void> {
     const item = this.build(title, subtitle, type);
     if (item.title.toUpperCase().includes('OPENED')) return;
-    (type === 'error' ? console.error : console.info)(item.title, item.subtitle ?? '');
-    const name = type === 'error' ? 'error_happened' : item.title.toLowerCase().replaceAll(' ', '_');
-    void this.logAnalytics(withoutAddresses(name));
+    if (type === 'error') console.error(item.title, subtitle instanceof Error ? redact(subtitle.stack) : item.subtitle);
+    else console.info(item.title, item.subtitle ?? '');
+    void this.logAnalytics(type === 'error' ? 'error_happened' : eventName(item.title));
     try {
       await this.write(item);
     } catch {
@@ -45,8 +45,9 @@ export class AppLog {
     }
   }
 
+  /** Who the next items are about. */
   set(identity: Partial<Identity>): void {
-    Object.assign(this.identity, identity);
+    Object.assign(this.identity, identity, 'provider' in identity && { provider: identity.provider || 'NO_DATA' });
   }
 
   get provider(): string | null {
@@ -97,8 +98,9 @@ export class AppLog {
       for (const item of (await this.store.get('log')) ?? []) {
         try {
           await this.write(item);
-        } catch {
-          return;
+        } catch (error) {
+          if ((error as { code?: string }).code === 'unavailable') return;
+          continue; // it alone was refused
         }
         await this.changeQueue(items => items.filter(({ id }) => id !== item.id));
       }
@@ -142,4 +144,9 @@ function textOf(value: unknown): string | null {
   return typeof safe === 'string' ? safe : JSON.stringify(safe);
 }
 
-const withoutAddresses = (name: string) => name.replace(/[^\s_:(]+@[^\s_:)]+/g, 'address');
+/** Analytics must not learn who somebody is. */
+const eventName = (title: string) =>
+  title
+    .replace(/[^\s:(,;]+@[^\s:),;]+/g, 'address')
+    .toLowerCase()
+    .replaceAll(' ', '_');

@@ -1,13 +1,21 @@
 const HIDDEN = '***';
-const SECRET_PART = /password|passwd|pwd|token|secret|apikey|api_key|authorization/i;
-/** Whole words of a name: `remoteAccessPw`, `pin`, `pin_code`, but not `pinned` or `opinion`. */
-const SECRET_WORD = /(^|_|(?<=[a-z0-9])(?=[A-Z]))(pw|Pw|PW|pin|Pin|PIN)(?=$|_|[A-Z0-9])/;
-const CODE = /(Code|_code)$/;
-const PLAIN_CODE = /^(version|error|event|status|country|lang)_?code$/i;
+const SECRET = /password|passwd|pwd|token|secret|api_?key|authorization/i;
+/** Codes that open nothing. */
+const HARMLESS_CODES = new Set(['version', 'error', 'event', 'status', 'country', 'language']);
 /** They hold the request itself, with its tokens. */
 const DROPPED = new Set(['http', 'https', 'headers', 'param', 'params', 'request', 'config']);
 
-const isSecret = (name: string) => SECRET_PART.test(name) || SECRET_WORD.test(name) || (CODE.test(name) && !PLAIN_CODE.test(name));
+/** Decides by whole words: `remoteAccessPw`, `pin` and `user_code` are secret; `pinned`, `opinion` and an error's `code` aren't. */
+function isSecret(name: string): boolean {
+  if (SECRET.test(name)) return true;
+  const words = name
+    .split(/[^A-Za-z]+|(?<=[a-z])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])/)
+    .filter(Boolean)
+    .map(word => word.toLowerCase());
+  return words.some(
+    (word, index) => word === 'pw' || word === 'pin' || word === 'codes' || (word === 'code' && index > 0 && !HARMLESS_CODES.has(words[index - 1]!)),
+  );
+}
 
 /**
  * A copy that may be logged, queued, sent to analytics or written to the console: without passwords, codes and tokens,
@@ -17,8 +25,8 @@ export function redact(value: unknown): unknown {
   return copy(value, new Set());
 }
 
-function copy(value: unknown, above: Set<object>): unknown {
-  if (typeof value === 'string') return redactText(value, above);
+function copy(value: unknown, above: ReadonlySet<object>): unknown {
+  if (typeof value === 'string') return redactText(value);
   if (typeof value === 'function' || typeof value === 'symbol') return undefined;
   if (typeof value === 'bigint') return String(value);
   if (typeof value !== 'object' || value === null) return value;
@@ -30,12 +38,12 @@ function copy(value: unknown, above: Set<object>): unknown {
   return Object.fromEntries(
     members
       .filter(([name, member]) => !DROPPED.has(name) && member !== undefined)
-      .map(([name, member]) => [name, isSecret(name) && !isEmpty(member) ? HIDDEN : copy(member, path)]),
+      .map(([name, member]) => [name, isSecret(name) && !tellsNothing(member) ? HIDDEN : copy(member, path)]),
   );
 }
 
-/** An empty secret tells that there was none, which helps to find a fault. */
-const isEmpty = (value: unknown) => value === null || value === '' || typeof value === 'boolean';
+/** That there was none helps to find a fault. */
+const tellsNothing = (value: unknown) => value === null || value === '' || typeof value === 'boolean';
 
 function errorMembers(error: Error): [string, unknown][] {
   const { name, message } = error;
@@ -43,19 +51,31 @@ function errorMembers(error: Error): [string, unknown][] {
   return Object.entries({ name, code, message, status, error: reply });
 }
 
-function redactText(text: string, above: Set<object>): string {
-  const start = text.trimStart()[0];
-  if (start === '{' || start === '[') {
+function redactText(text: string): string {
+  const start = text.search(/[[{]/);
+  const end = Math.max(text.lastIndexOf('}'), text.lastIndexOf(']')) + 1;
+  if (start >= 0 && start < end) {
     try {
-      return JSON.stringify(copy(JSON.parse(text), above));
+      const json = JSON.stringify(redact(JSON.parse(text.slice(start, end))));
+      return redactPlain(text.slice(0, start)) + json + redactPlain(text.slice(end));
     } catch {
       // not JSON after all
     }
   }
-  return text
+  return redactPlain(text);
+}
+
+const redactPlain = (text: string): string =>
+  redactMembers(text)
     .replace(/\bBearer\s+[^\s"',}]+/gi, `Bearer ${HIDDEN}`)
-    .replace(/(\b[a-z][a-z0-9+.-]*:\/\/[^\s"'?]+)\?[^\s"']*/gi, '$1')
-    .replace(/("(?:[^"\\]|\\.)*"\s*:\s*)("(?:[^"\\]|\\.)*"|\d+)/g, (whole, name: string, member: string) =>
-      isSecret(name.replace(/["\s:\\]/g, '')) && member !== '""' ? `${name}"${HIDDEN}"` : whole,
-    );
+    .replace(/(\b[a-z][a-z0-9+.-]*:\/\/[^\s"'?#]+)[?#][^\s"']*/gi, '$1')
+    .replace(/([\w.-]+)=[^&\s"',;]+/g, (whole, name: string) => (isSecret(name) ? `${name}=${HIDDEN}` : whole));
+
+/** Members of JSON that was cut off or stands inside another text; there, the quotation marks have backslashes. */
+function redactMembers(text: string): string {
+  return text.replace(
+    /((\\*")([\w.-]+)\2\s*:\s*)(\2(?:\\.|(?!\2).)*?(?:\2|$)|[\d.+-]+)/gs,
+    (_, head: string, quote: string, name: string, member: string) =>
+      head + (isSecret(name) && member !== quote + quote ? quote + HIDDEN + quote : redactMembers(member)),
+  );
 }
