@@ -47,6 +47,7 @@ export function historyOfFlat(hub: Hub, now: number): Record<string, LogEntry> {
     ['22:47', user(JONAS, '02')],
   ];
   const special: [daysAgo: number, time: string, event: Event][] = [
+    [1, '12:25', device('Terrace camera', '20', 'ALARM')],
     [2, '13:05', device('Under the dishwasher', '20', 'ALARM')],
     [2, '13:22', device('Under the dishwasher', '21', 'ALARM')],
     [4, '18:40', device('Bedroom window', 'ABS_02', 'MALFUNCTION')],

@@ -121,7 +121,7 @@ test('night mode is the whole hub’s', async () => {
 });
 
 test('a refresh token renews a session once', async () => {
-  const { ask, signIn, clock, state } = start();
+  const { ask, signIn, clock, state, changed } = start();
   const anna = await signIn(ANNA);
   const renewed = await ask('refreshToken', { userId: anna.userId, refreshToken: anna.refreshToken });
   await assert.rejects(ask('refreshToken', { userId: anna.userId, refreshToken: anna.refreshToken }), { status: 401 });
@@ -134,7 +134,8 @@ test('a refresh token renews a session once', async () => {
   await assert.rejects(readWith(renewed.sessionToken), /User is not authorized/);
 
   const other = await signIn(ANNA);
-  delete state.sessions[other.token]; // ended from outside
+  delete (state as Partial<typeof state>).sessions; // all ended from outside
+  changed();
   await assert.rejects(other.read(), /User is not authorized/);
 });
 
@@ -203,6 +204,20 @@ test('refuses with the words that the app knows', async () => {
   await assert.rejects(anna.ask('setAjaxState', { state: 'DISARM', groupId: TERRACE }), /RECEIVER_OFFLINE/);
   state.settings.requestsPerMinute = 3;
   await assert.rejects(anna.read(), /requests per minute.*exceeded/);
+});
+
+test('an invited person registers, and joins through the owner', async () => {
+  const { ask, signIn, outbox } = start();
+  const anna = await signIn(ANNA);
+  assert.deepEqual(await anna.read('invites'), [KARI.email]);
+  await ask('addUserToAjax', { login: KARI.email, passwordHash: digest(PASSWORD), phone: '+4740000003', firstName: 'Kari' });
+  assert.equal((await ask('getAccountByEmailOrPhone', { email: KARI.email })).confirmed, false);
+  const codeTo = (receiver: string) => outbox.findLast(({ to }) => to === receiver)!['code'];
+  await ask('contactInfoConfirm', { email: KARI.email, phoneToken: codeTo('+4740000003'), emailToken: codeTo(KARI.email) });
+  const kari = await signIn(KARI);
+  await assert.rejects(kari.read(), /HUB.*not_found/);
+  assert.equal((await anna.ask('bindUserToHub', { login: KARI.email, hubBindingRole: 'USER' })).result, 'USER_BOUND');
+  assert.deepEqual([(await kari.read()).id, await anna.read('invites')], [HUB, []]);
 });
 
 test('a search for a device ends when the device is switched on, or when its time is over', async () => {

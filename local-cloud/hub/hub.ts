@@ -47,7 +47,12 @@ export function hub(surroundings: Surroundings): Service {
       }
     },
 
-    changed: () => happenings.log(),
+    changed() {
+      // Removing the whole table ends all sessions.
+      state.sessions ??= {};
+      state.refreshTokens ??= {};
+      happenings.log();
+    },
   };
 
   /** Whose token a request carries, be it valid or not. */
