@@ -30,27 +30,44 @@ export class LogoutService {
     return (this.running ??= this.run().finally(() => (this.running = undefined)));
   }
 
-  /** Ends what a person's session left at the clouds and on the phone, but leaves the backend's own sign-in alone. */
-  async forgetUser(): Promise<void> {
-    const stored = await this.store.read('user', 'access_token', 'userToken', 'sessionToken', 'serverUrl', 'serverVersion', 'pType', 'fcm_token');
-    await this.session.clearButPreferences();
-    this.log.forget();
-    void this.logger.systemUnsub();
-    const { access_token: crow, userToken, sessionToken, serverUrl, serverVersion, user, fcm_token: pushToken } = stored;
-    const farewells = [];
-    if (crow) farewells.push(this.sdk().then(sdk => sdk.logoutCrow({ token: crow })));
-    if (stored.pType === 'tyco' && userToken && sessionToken && serverUrl) {
-      farewells.push(this.sdk().then(sdk => sdk.logoutTyco({ uToken: userToken, sToken: sessionToken, url: serverUrl, apiVersion: Number(serverVersion) })));
-    }
-    if (user?.email && pushToken) farewells.push(this.removePushToken(user.email, pushToken));
-    await Promise.all(farewells.map(farewell => within(PATIENCE, farewell).catch(error => void this.logger.handleError(error))));
+  /**
+   * Another person has signed in to the backend without a logout of the one before: nothing of that one stays on the phone.
+   * The clouds are told meanwhile.
+   */
+  async replaceUser(): Promise<void> {
+    const { fcm_token } = await this.store.read('fcm_token');
+    await this.forgetUser();
+    // It stands in the record of the one before, which only that one may change: so the phone must get a new one.
+    if (fcm_token !== null) await this.store.set('fcm_token', '');
   }
 
   private async run(): Promise<void> {
-    await this.forgetUser();
+    const { user, fcm_token: pushToken } = await this.store.read('user', 'fcm_token');
+    const { farewells } = await this.forgetUser();
+    if (user?.email && pushToken) farewells.push(this.farewell(this.removePushToken(user.email, pushToken)));
+    await Promise.all(farewells);
     await this.auth.logoutUser().catch(error => void this.logger.handleError(error));
     this.logger.showToast(this.tp.transform('LOGGED_OUT'), 1500, 'top');
     await this.navigation.toRoot('/login');
+  }
+
+  /** Resolves when the phone is clean; `farewells` when the vendors' clouds know. */
+  private async forgetUser(): Promise<{ farewells: Promise<unknown>[] }> {
+    const stored = await this.store.read('access_token', 'userToken', 'sessionToken', 'serverUrl', 'serverVersion', 'pType');
+    await this.session.clearButPreferences();
+    this.log.forget();
+    const { access_token: crow, userToken, sessionToken, serverUrl, serverVersion } = stored;
+    const farewells = [];
+    if (crow) farewells.push(this.farewell(this.sdk().then(sdk => sdk.logoutCrow({ token: crow }))));
+    if (stored.pType === 'tyco' && userToken && sessionToken && serverUrl) {
+      const panel = { uToken: userToken, sToken: sessionToken, url: serverUrl, apiVersion: Number(serverVersion) };
+      farewells.push(this.farewell(this.sdk().then(sdk => sdk.logoutTyco(panel))));
+    }
+    return { farewells };
+  }
+
+  private farewell(work: Promise<unknown>): Promise<unknown> {
+    return within(PATIENCE, work).catch(error => void this.logger.handleError(error));
   }
 
   /** Only this phone's: the user's other phones go on getting their alarms. */

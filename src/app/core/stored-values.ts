@@ -61,6 +61,7 @@ export interface StoredValues {
   isFemaleVoice: boolean;
   [channels: `controlPageDahuaDevices-${string}`]: unknown[];
   'dahua-openid': { account: string; openid: string };
+  /** Of this phone. Empty: it stands in another person's record, and the phone must get a new one. */
   fcm_token: string;
   selectedSeverity: 'all' | 'info' | 'warning' | 'alert';
   /** Kept. */

@@ -38,6 +38,8 @@ export interface Settings {
     /** Empty: no analytics. */
     measurementId: string;
     webClientId: string;
+    /** Google's id of the iOS app. */
+    iosClientId?: string;
   };
   /** Who the privacy policy speaks for. */
   policy: { operator: string; address: string; contact: string; date: string };

@@ -1,0 +1,47 @@
+// Google's and Apple's account choosers of the phone. Loaded when somebody signs in with one of them.
+import { SocialLogin } from '@capgo/capacitor-social-login';
+import { Capacitor } from '@capacitor/core';
+import type { ProviderReply } from './provider-sign-in.ts';
+import { SETTINGS } from './settings.ts';
+
+const { webClientId, iosClientId } = SETTINGS.firebaseConfig;
+const isIos = Capacitor.getPlatform() === 'ios';
+await SocialLogin.initialize({
+  google: { webClientId, ...(iosClientId && { iOSClientId: iosClientId, iOSServerClientId: webClientId }) },
+  ...(isIos && { apple: {} }),
+});
+
+export async function google(): Promise<ProviderReply | undefined> {
+  await forget(); // or the last account is taken again without a question
+  const result = await unlessClosed(SocialLogin.login({ provider: 'google', options: { forcePrompt: true } }).then(login => login.result));
+  if (!result) return undefined;
+  if (result.responseType !== 'online' || !result.idToken) throw new Error('Google sent no ID token');
+  const { idToken, accessToken, profile } = result;
+  return { idToken, ...(accessToken && { accessToken: accessToken.token }), ...(profile.email && { email: profile.email }) };
+}
+
+export async function apple(): Promise<ProviderReply | undefined> {
+  const result = await unlessClosed(SocialLogin.login({ provider: 'apple', options: { scopes: ['name', 'email'] } }).then(login => login.result));
+  if (!result) return undefined;
+  if (!result.idToken) throw new Error('Apple sent no ID token');
+  const { email, givenName, familyName } = result.profile;
+  return {
+    idToken: result.idToken,
+    ...(email && { email }),
+    ...((givenName || familyName) && { fullName: { givenName: givenName ?? '', familyName: familyName ?? '' } }),
+  };
+}
+
+/** Fails quietly when nobody had signed in. */
+export async function forget(): Promise<void> {
+  await SocialLogin.logout({ provider: 'google' }).catch(() => undefined);
+}
+
+async function unlessClosed<T>(login: Promise<T>): Promise<T | undefined> {
+  try {
+    return await login;
+  } catch (error) {
+    if ((error as { code?: unknown }).code === 'USER_CANCELLED') return undefined;
+    throw error;
+  }
+}
