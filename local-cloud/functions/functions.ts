@@ -1,9 +1,10 @@
 // The product's own cloud functions, each under its name: https://<host>/<name>
+import { iotRequests } from './iot.ts';
 import { refuse, type Call, type Reply, type Service, type Surroundings } from '../service.ts';
 
 export type CloudFunction = (call: Call, surroundings: Surroundings) => Reply | Promise<Reply>;
 
-const FUNCTIONS: Record<string, CloudFunction> = {};
+const FUNCTIONS: Record<string, CloudFunction> = { iotRequests };
 
 export function functions(surroundings: Surroundings): Service {
   return {
