@@ -12,6 +12,7 @@ import en from '../assets/i18n/en.json';
 /** What the app told the user and its log, in place of the real toasts, questions and documents. */
 export class Told {
   readonly toasts: string[] = [];
+  /** And alerts. */
   readonly questions: string[] = [];
   readonly log: { title: unknown; subtitle: unknown; type: string }[] = [];
   /** The user's next answers; "yes" when there are none left. */
@@ -87,6 +88,7 @@ function overlays(told: Told): Partial<Overlays> {
       told.questions.push([header, subHeader, markup(message)].filter(Boolean).join('\n'));
       return told.answers.shift() ?? true;
     },
+    showAlert: async (header, subHeader) => void told.questions.push(`${header}\n${subHeader}`),
     closeModal: async () => undefined,
     closeTopModal: async () => false,
   };

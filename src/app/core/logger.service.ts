@@ -3,7 +3,7 @@ import { AppLog } from './app-log.ts';
 import type { Message } from './markup.ts';
 import { Overlays, type ToastColor } from './overlays.ts';
 import { TranslatePipe } from './translate.pipe.ts';
-import type { VendorSessions } from './vendor-sessions.ts';
+import type { HubTokens, VendorSessions } from './vendor-sessions.ts';
 
 interface Reported {
   code?: unknown;
@@ -54,8 +54,8 @@ export class LoggerService {
     if (!showAlert) return;
     const { code, header, error } = reported(err);
     const inner = typeof error === 'object' && error !== null ? (error as { error_message?: unknown; error?: unknown }) : undefined;
-    const detail = inner ? (inner.error_message ?? inner.error ?? this.tp.transform('SOMETHING_WRONG')) : message;
-    await this.overlays.presentConfirmALert(shown(code ?? header ?? this.tp.transform('ERROR')), undefined, true, overrideMessage || shown(detail));
+    const detail = inner ? inner.error_message || inner.error || this.tp.transform('SOMETHING_WRONG') : message;
+    await this.overlays.showAlert(shown(code || header || this.tp.transform('ERROR')), overrideMessage || shown(detail));
   }
 
   // ── Vendors' sessions; loaded when one is first needed ──
@@ -71,6 +71,11 @@ export class LoggerService {
 
   async sessionExpired(uToken?: string | null, sToken?: string | null): Promise<void> {
     await (await this.sessions()).sessionExpired(uToken, sToken);
+  }
+
+  /** At the entry of a hub's page: the session's new tokens. Nothing when it is over; the user has been told then. */
+  async refreshAjaxToken(): Promise<HubTokens | undefined> {
+    return (await this.sessions()).refreshAjaxToken();
   }
 
   /** Returns to the list of systems when the back office ends the contract of the open one. */

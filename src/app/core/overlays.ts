@@ -1,5 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { markup, type Message } from './markup.ts';
+import { redact } from './redact.ts';
 import { TranslatePipe } from './translate.pipe.ts';
 
 export type ToastColor = 'alwaysDark' | 'success' | 'warning' | 'danger';
@@ -9,6 +10,13 @@ interface Waiting {
   duration: number;
   position: 'top' | 'bottom';
   color: ToastColor;
+}
+
+interface Alert {
+  header: string;
+  message?: Message | undefined;
+  subHeader?: string | undefined;
+  buttons: { text: string; role?: string; cssClass: string }[];
 }
 
 /** Toasts, the loading overlay and questions. The framework's parts for them are loaded when they are first needed. */
@@ -46,31 +54,37 @@ export class Overlays {
       });
       await toast.present();
       await toast.onDidDismiss();
-    } finally {
-      this.lastText = '';
-      void this.showNext();
+    } catch (error) {
+      console.error('A message was not shown', redact(error));
     }
+    this.lastText = '';
+    void this.showNext();
   }
 
-  private loading: Promise<HTMLIonLoadingElement> | undefined;
+  private loading: Promise<HTMLIonLoadingElement | undefined> = Promise.resolve(undefined);
 
   /** Blocks the screen until `dismissLoading`. A second one takes the first one's place. */
-  async presentLoading(message?: string): Promise<void> {
-    const before = this.loading;
-    const mine = (this.loading = (async () => {
-      await (await before)?.dismiss();
+  presentLoading(message?: string): Promise<void> {
+    return this.changeLoading(async () => {
       const { LoadingController } = await import('@ionic/angular/loading-controller');
       const overlay = await this.injector.get(LoadingController).create({ ...(message && { message: markup(message) }), backdropDismiss: false });
       await overlay.present();
       return overlay;
-    })());
-    await mine;
+    });
   }
 
-  async dismissLoading(): Promise<void> {
-    const open = this.loading;
-    this.loading = undefined;
-    await (await open)?.dismiss();
+  dismissLoading(): Promise<void> {
+    return this.changeLoading(async () => undefined);
+  }
+
+  /** One change after the other: none stays open that nobody can close. */
+  private async changeLoading(open: () => Promise<HTMLIonLoadingElement | undefined>): Promise<void> {
+    const before = this.loading;
+    this.loading = (async () => {
+      await (await before)?.dismiss();
+      return open();
+    })().catch(error => void console.error('The loading overlay failed', redact(error)));
+    await this.loading;
   }
 
   /**
@@ -78,25 +92,35 @@ export class Overlays {
    * nothing to decline.
    */
   async presentConfirmALert(header: string, message?: Message, okOnly = false, subHeader?: string): Promise<boolean> {
-    const { AlertController } = await import('@ionic/angular/alert-controller');
     const yes = { text: this.tp.transform(okOnly ? 'OK' : 'YES'), role: 'confirm', cssClass: 'dark' };
-    const alert = await this.injector.get(AlertController).create({
-      header,
-      ...(message && { message: markup(message) }),
-      ...(subHeader && { subHeader }),
-      backdropDismiss: false,
-      buttons: okOnly ? [yes] : [{ text: this.tp.transform('NO'), role: 'cancel', cssClass: 'dark' }, yes],
-    });
-    await alert.present();
+    const no = { text: this.tp.transform('NO'), role: 'cancel', cssClass: 'dark' };
+    const alert = await this.openAlert({ header, message, subHeader, buttons: okOnly ? [yes] : [no, yes] });
     return (await alert.onDidDismiss()).role === 'confirm';
   }
 
-  /** Closes every open modal, the topmost first. */
+  /** Resolves as soon as it is shown. */
+  async showAlert(header: string, subHeader: string): Promise<void> {
+    await this.openAlert({ header, subHeader, buttons: [{ text: this.tp.transform('OK'), cssClass: 'dark' }] });
+  }
+
+  private async openAlert({ message, subHeader, ...options }: Alert): Promise<HTMLIonAlertElement> {
+    const { AlertController } = await import('@ionic/angular/alert-controller');
+    const texts = { ...(message && { message: markup(message) }), ...(subHeader && { subHeader }) };
+    const alert = await this.injector.get(AlertController).create({ ...options, ...texts, backdropDismiss: false });
+    await alert.present();
+    return alert;
+  }
+
+  /** Closes every open modal, the topmost first. Never fails: what follows, like the way out of an expired session, must happen. */
   async closeModal(): Promise<void> {
-    const { ModalController } = await import('@ionic/angular/modal-controller');
-    const modals = this.injector.get(ModalController);
-    for (let top = await modals.getTop(); top; top = await modals.getTop()) {
-      if (!(await top.dismiss())) return;
+    try {
+      const { ModalController } = await import('@ionic/angular/modal-controller');
+      const modals = this.injector.get(ModalController);
+      for (let top = await modals.getTop(); top; top = await modals.getTop()) {
+        if (!(await top.dismiss())) return;
+      }
+    } catch (error) {
+      console.error('A modal was not closed', redact(error));
     }
   }
 

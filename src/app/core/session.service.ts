@@ -19,6 +19,12 @@ export type OpenPanel =
   | (Panel & { type: 'tyco'; tyco: { uToken: string; sToken: string; url: string; apiVersion: number } })
   | (Panel & { type: 'ajax'; ajax: { token: string; apiKey: string }; userId: string; hubId: string; role: StoredValues['ajaxRole'] });
 
+interface Tokens {
+  token?: unknown;
+  uToken?: unknown;
+  sToken?: unknown;
+}
+
 const PANEL_KEYS = [
   'macAndName',
   'pType',
@@ -66,6 +72,15 @@ export class SessionService {
       hubId: id,
       role: stored.ajaxRole ?? 'USER',
     };
+  }
+
+  /** Whether the tokens that a request was sent with are still the present ones. One that wasn't sent doesn't count. */
+  async holds(vendor: string, { token, uToken, sToken }: Tokens): Promise<boolean> {
+    const stored = await this.store.read('access_token', 'ajaxToken', 'userToken', 'userTokens', 'sessionToken');
+    if (vendor === 'Crow') return !token || token === stored.access_token;
+    if (vendor === 'Ajax') return !token || token === stored.ajaxToken;
+    const userTokens: unknown[] = [stored.userToken, ...Object.values(stored.userTokens ?? {})];
+    return (!uToken || userTokens.includes(uToken)) && (!sToken || sToken === stored.sessionToken);
   }
 
   /** The key of a panel's route becomes the open panel. */

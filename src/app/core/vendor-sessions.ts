@@ -56,23 +56,25 @@ export class VendorSessions {
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
 
-  private ending?: Promise<void>;
+  private readonly ending = new Map<string, Promise<void>>();
   private refreshing?: Promise<HubTokens | undefined>;
   private systemSubscribe?: Subscription;
   private watched = '';
 
   async handleAjaxError(err: unknown): Promise<void> {
     void this.log.add(messageOf(err) ?? this.tp.transform('SOMETHING_WRONG'), err, 'error');
-    if (isOutdated(err)) return;
     const text = failureText(err);
+    const isOutdated = typeof err === 'object' && err !== null && 'isOutdated' in err && err.isOutdated === true;
     if (text.includes('User is not authorized') || err === 'TOKEN_NULL') {
+      // Of a session that has ended the user knows. In a new one a command failed, and only that.
+      if (isOutdated) return (await this.store.get('ajaxToken')) ? this.overlays.showToast(this.tp.transform('SOMETHING_WRONG'), 2000) : undefined;
       await this.overlays.closeModal();
       return this.ajaxTokenExpired();
     }
     const [words, key, duration] = HUB_WORDS.find(([words]) => words.every(word => text.includes(word))) ?? [[], 'SOMETHING_WRONG' as const, 2000];
     if (!words.length && text.includes('TOKEN_NULL')) return;
     this.overlays.showToast(this.tp.transform(key), duration);
-    if (key === 'REQUESTS_EXCEEDED') {
+    if (key === 'REQUESTS_EXCEEDED' && !isOutdated) {
       await this.overlays.closeTopModal();
       await this.ajaxTokenExpired(key);
     }
@@ -80,15 +82,17 @@ export class VendorSessions {
 
   /** With a reason, the user has been told already. */
   ajaxTokenExpired(reason?: string): Promise<void> {
-    return this.once(async () => {
+    return this.once('hub', async () => {
       await this.store.remove('ajaxToken', 'ajaxRefreshToken', 'macAndName');
       if (!reason) this.overlays.showToast(this.tp.transform('SESSION_EXPIRED'), 2500, 'top');
       await this.navigation.toRoot('/start-panel');
     });
   }
 
-  sessionExpired(uToken?: string | null, sToken?: string | null): Promise<void> {
-    return this.once(async () => {
+  /** Only the session with these tokens: one that was opened since stays. Without tokens it is the present one. */
+  async sessionExpired(uToken?: string | null, sToken?: string | null): Promise<void> {
+    if (!(await this.session.holds('Tyco', { uToken, sToken }))) return;
+    await this.once('PowerManage', async () => {
       const { serverUrl, serverVersion, user, macAndName } = await this.store.read('serverUrl', 'serverVersion', 'user', 'macAndName');
       await this.store.remove('userToken', 'userTokens', 'sessionToken', 'userCodesTyco', 'macAndName');
       if (uToken && sToken && serverUrl && Number(serverVersion) > 4) void this.logoutTyco(uToken, sToken, serverUrl, Number(serverVersion));
@@ -100,36 +104,31 @@ export class VendorSessions {
   }
 
   /**
-   * New tokens of the hub's cloud. All callers share one request. When the cloud refuses, the session ends and there is no
-   * answer; without a connection the stored tokens come back, and the caller's own request tells that there is none.
+   * The hub's tokens, renewed. All callers share one request. When the cloud refuses, the session ends and there is no answer;
+   * without a connection the old ones come back, and the caller's own request tells that there is none.
    */
   refreshAjaxToken(): Promise<HubTokens | undefined> {
     return (this.refreshing ??= this.renew().finally(() => (this.refreshing = undefined)));
   }
 
   private async renew(): Promise<HubTokens | undefined> {
-    const { ajaxUID, ajaxToken, ajaxRefreshToken } = await this.store.read('ajaxUID', 'ajaxToken', 'ajaxRefreshToken');
-    if (!ajaxUID || !ajaxRefreshToken) {
+    const { ajaxUID, ajaxRefreshToken: sent } = await this.store.read('ajaxUID', 'ajaxRefreshToken');
+    if (!ajaxUID || !sent) {
       await this.handleAjaxError('TOKEN_NULL');
       return undefined;
     }
+    // Meanwhile somebody may have signed in anew, or out.
+    const isStillOurs = async () => (await this.store.get('ajaxRefreshToken')) === sent;
     try {
-      const { sessionToken, refreshToken } = (await (await this.sdk()).getRefreshToken(ajaxUID, ajaxRefreshToken)) as {
-        sessionToken?: string;
-        refreshToken?: string;
-      };
-      if (!sessionToken || !refreshToken) throw new Error('The reply holds no tokens');
-      // Meanwhile somebody may have signed in anew.
-      if ((await this.store.get('ajaxRefreshToken')) === ajaxRefreshToken) await this.store.write({ ajaxToken: sessionToken, ajaxRefreshToken: refreshToken });
-      return { aToken: sessionToken, rToken: refreshToken };
+      const reply = (await (await this.sdk()).getRefreshToken(ajaxUID, sent)) as { sessionToken?: string; refreshToken?: string } | undefined;
+      if (!reply?.sessionToken || !reply.refreshToken) throw new Error('The reply holds no tokens');
+      if (await isStillOurs()) await this.store.write({ ajaxToken: reply.sessionToken, ajaxRefreshToken: reply.refreshToken });
     } catch (error) {
-      const { status } = error as { status?: number };
-      if (status === 400 || status === 401 || status === 403) {
-        if ((await this.store.get('ajaxRefreshToken')) === ajaxRefreshToken) await this.handleAjaxError('TOKEN_NULL');
-        return undefined;
-      }
-      return ajaxToken ? { aToken: ajaxToken, rToken: ajaxRefreshToken } : undefined;
+      const isRefused = [400, 401, 403].includes((error as { status?: number }).status ?? 0);
+      if (isRefused && (await isStillOurs())) await this.handleAjaxError('TOKEN_NULL');
     }
+    const { ajaxToken, ajaxRefreshToken } = await this.store.read('ajaxToken', 'ajaxRefreshToken');
+    return ajaxRefreshToken ? { aToken: ajaxToken ?? '', rToken: ajaxRefreshToken } : undefined;
   }
 
   watchSystem(serial: string): void {
@@ -141,7 +140,7 @@ export class VendorSessions {
         next: ({ records: [system] }) => {
           if (!system || system.contractState === 'Accepted') return;
           this.overlays.showToast(`The panel (${serial}) is deactivated.`, 2500);
-          void this.navigation.toRoot('/start-panel');
+          void this.overlays.closeModal().then(() => this.navigation.toRoot('/start-panel'));
         },
         error: error => void this.log.add('SYSTEM_NOT_WATCHED', error, 'error'),
       });
@@ -165,8 +164,10 @@ export class VendorSessions {
     }
   }
 
-  private once(end: () => Promise<void>): Promise<void> {
-    return (this.ending ??= end().finally(() => (this.ending = undefined)));
+  private async once(vendor: 'hub' | 'PowerManage', end: () => Promise<void>): Promise<void> {
+    const running = this.ending.get(vendor) ?? end().finally(() => this.ending.delete(vendor));
+    this.ending.set(vendor, running);
+    await running;
   }
 
   private async sdk() {
@@ -174,6 +175,3 @@ export class VendorSessions {
     return this.injector.get(SdkService);
   }
 }
-
-/** The session that failed was replaced while the request was on its way; see the vendors' command layer. */
-const isOutdated = (err: unknown): boolean => typeof err === 'object' && err !== null && (err as { isOutdated?: boolean }).isOutdated === true;
