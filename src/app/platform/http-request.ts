@@ -1,10 +1,12 @@
+export const TIME_LIMIT = 30_000;
+
 export interface HttpRequest {
   method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   address: string;
   /** Exactly these are sent; a form gets its own Content-Type. */
   headers: Record<string, string>;
   body?: { json: unknown } | { form: Record<string, string | Blob> } | { urlEncoded: Record<string, string> };
-  /** Milliseconds until it counts as unanswered; 30 s unless given. */
+  /** Milliseconds until it counts as unanswered; `TIME_LIMIT` unless given. */
   timeout?: number;
 }
 

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Capacitor, CapacitorHttp } from '@capacitor/core';
 import { Device } from './device.ts';
-import { HttpFailure, fetchOptions, valueOfReply, type HttpRequest } from './http-request.ts';
+import { HttpFailure, TIME_LIMIT, fetchOptions, valueOfReply, type HttpRequest } from './http-request.ts';
 import { localClouds, outsideAddress } from './local-clouds.ts';
 
 export { HttpFailure, type HttpRequest } from './http-request.ts';
@@ -21,7 +21,7 @@ export class Http {
 
   /** The parsed reply; an empty one is `undefined`. Every failure is an `HttpFailure`, and comes within the time limit. */
   async send(request: HttpRequest): Promise<unknown> {
-    const { timeout = 30_000 } = request;
+    const { timeout = TIME_LIMIT } = request;
     const late = new AbortController();
     let timer: ReturnType<typeof setTimeout> | undefined;
     const tooLate = new Promise<never>((_, reject) => {
