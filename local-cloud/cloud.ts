@@ -9,6 +9,7 @@ import { control } from './control.ts';
 import { accountsOfHome } from './home/accounts.ts';
 import { documentsOfHome } from './home/documents.ts';
 import { bodyOf, listen, sendJson, Traffic } from './http.ts';
+import { sendFile } from './send-file.ts';
 import { SERVICES } from './services.ts';
 import type { Call, FormFile, Message, Service, Surroundings } from './service.ts';
 
@@ -30,7 +31,7 @@ export class Cloud implements Surroundings {
 
   constructor(ports: Ports) {
     this.ports = ports;
-    this.backend = new Backend({ address: `http://localhost:${ports.auth}`, send: message => this.send(message) });
+    this.backend = new Backend({ clock: this.clock, address: `http://localhost:${ports.auth}`, send: message => this.send(message) });
     this.reset();
   }
 
@@ -84,7 +85,7 @@ export class Cloud implements Surroundings {
     entry.body = call.body;
     const reply = await service.handle(call);
     Object.assign(entry, { caller: call.caller, status: reply.status ?? 200 });
-    if (reply.body instanceof Buffer) response.writeHead(reply.status ?? 200, { 'Content-Type': reply.type ?? 'application/octet-stream', 'Content-Length': reply.body.length }).end(reply.body);
+    if (reply.body instanceof Buffer) sendFile(request, response, reply.body, reply.type, reply.status);
     else if (reply.body === undefined) response.writeHead(reply.status ?? 200).end();
     else if (reply.type) response.writeHead(reply.status ?? 200, { 'Content-Type': reply.type }).end(String(reply.body));
     else sendJson(response, reply.body, reply.status);

@@ -1,5 +1,6 @@
 // What every service shares: an HTTP server that browsers on other origins may call, with a journal and faults.
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { Duplex } from 'node:stream';
 import { redact } from '#core/redact';
 import type { Clock } from './clock.ts';
 
@@ -30,13 +31,20 @@ export interface Fault {
   delay?: number;
   /** Cuts the connection, as if the cloud were away. */
   drop?: boolean;
-  /** How many requests it hits; without it, all until the next reset. */
+  /** How many requests it hits. Without it the cloud is away until the faults are cleared: what is running, like a live query, ends as well. */
   times?: number;
 }
+
+/** Rather than just a delay. */
+export const isOutage = ({ drop, status }: Fault): boolean => !!drop || !!status;
+
+const hits = ({ service, match }: Fault, name: string, line: string) => (!service || service === name) && (!match || line.includes(match));
 
 /** Notes each request and makes some of them fail on demand. */
 export class Traffic {
   readonly #clock: Clock;
+  /** Connections with what runs on them. Live queries run for as long as the app does. */
+  readonly #running = new Map<Duplex, { service: string; line: string }>();
   journal: Entry[] = [];
   faults: Fault[] = [];
 
@@ -44,8 +52,26 @@ export class Traffic {
     this.#clock = clock;
   }
 
+  begin(fault: Fault): void {
+    this.faults.push(fault);
+    if (fault.times || !isOutage(fault)) return;
+    for (const [socket, { service, line }] of this.#running) if (hits(fault, service, line)) socket.destroy();
+  }
+
+  /** The fault that a new request meets, if any. `closing` tells when the request is over. */
+  meet(service: string, line: string, socket: Duplex, closing: ServerResponse | Duplex): Fault | undefined {
+    const request = { service, line };
+    this.#running.set(socket, request);
+    closing.once('close', () => this.#running.get(socket) === request && this.#running.delete(socket));
+    const fault = this.faults.find(candidate => candidate.times !== 0 && hits(candidate, service, line));
+    if (fault?.times) fault.times--;
+    return fault;
+  }
+
   note(service: string, request: IncomingMessage, path: string): Entry {
-    const headers = Object.keys(request.headers).filter(name => !/^(host|connection|accept|accept-encoding|origin|referer|user-agent|sec-.*|content-length|cache-control|pragma)$/.test(name));
+    const headers = Object.keys(request.headers).filter(
+      name => !/^(host|connection|accept|accept-encoding|origin|referer|user-agent|sec-.*|content-length|cache-control|pragma)$/.test(name),
+    );
     const entry: Entry = { at: this.#clock.iso(), service, method: request.method ?? '', path: withoutSecrets(path), headers };
     this.journal.push(entry);
     if (this.journal.length > 5000) this.journal.shift();
@@ -54,10 +80,8 @@ export class Traffic {
 
   /** Returns true when the request has been dealt with. */
   async fail(service: string, request: IncomingMessage, response: ServerResponse, path: string): Promise<boolean> {
-    const line = `${request.method} ${path}`;
-    const fault = this.faults.find(({ service: name, match, times }) => times !== 0 && (!name || name === service) && (!match || line.includes(match)));
+    const fault = this.meet(service, `${request.method} ${path}`, request.socket, response);
     if (!fault) return false;
-    if (fault.times) fault.times--;
     if (fault.delay) await new Promise(resolve => setTimeout(resolve, fault.delay));
     if (fault.drop) {
       request.socket.destroy();
