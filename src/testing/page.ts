@@ -1,4 +1,4 @@
-import { ApplicationRef, type EnvironmentProviders, type Provider, type Type } from '@angular/core';
+import { ApplicationRef, inject, provideAppInitializer, type EnvironmentProviders, type Provider, type Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { provideIonicAngular } from '@ionic/angular/provide';
@@ -28,7 +28,6 @@ interface Surroundings {
 /** Shows a page or a view as the app does, in English, and enters it. Returns its element. */
 export async function enterPage<T extends object>(page: Type<T>, { providers = [], inputs = {} }: Surroundings = {}): Promise<HTMLElement> {
   TestBed.configureTestingModule({ providers: [...frame(), ...providers] });
-  TestBed.inject(TranslateService).translation.set(en);
   const fixture = TestBed.createComponent(page);
   for (const [name, value] of Object.entries(inputs)) fixture.componentRef.setInput(name, value);
   await settle();
@@ -37,10 +36,11 @@ export async function enterPage<T extends object>(page: Type<T>, { providers = [
   return fixture.nativeElement as HTMLElement;
 }
 
-/** What every test of the app's services needs around them. */
+/** What every test of the app's services needs around them: English texts, and nothing that reaches the backend. */
 export const frame = (): (Provider | EnvironmentProviders)[] => [
   provideRouter([]),
   provideIonicAngular({ mode: 'md', animated: false, useSetInputAPI: true, innerHTMLTemplatesEnabled: true }),
+  provideAppInitializer(() => inject(TranslateService).translation.set(en)),
   Told,
   { provide: Overlays, useFactory: (told: Told) => overlays(told), deps: [Told] },
   { provide: AppLog, useFactory: (told: Told) => log(told), deps: [Told] },

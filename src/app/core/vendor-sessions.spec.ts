@@ -1,0 +1,134 @@
+import { TestBed } from '@angular/core/testing';
+import { Subject } from 'rxjs';
+import { Documents } from '#platform/documents';
+import { HttpFailure } from '#platform/http';
+import { Store } from '#platform/store';
+import { SdkService } from '#sdk/sdk.service';
+import { frame, settle, told } from '../../testing/page.ts';
+import { Navigation } from './navigation.ts';
+import { VendorSessions } from './vendor-sessions.ts';
+
+const sdk = { getRefreshToken: vi.fn(), logoutTyco: vi.fn() };
+const systems = new Subject<unknown>();
+const toRoot = vi.fn();
+let sessions: VendorSessions;
+let store: Store;
+
+beforeEach(async () => {
+  TestBed.configureTestingModule({
+    providers: [
+      ...frame(),
+      { provide: SdkService, useValue: sdk },
+      { provide: Navigation, useValue: { toRoot } },
+      { provide: Documents, useValue: { live: () => systems } },
+    ],
+  });
+  sdk.getRefreshToken.mockReset();
+  sdk.logoutTyco.mockReset().mockResolvedValue({});
+  toRoot.mockReset();
+  sessions = TestBed.inject(VendorSessions);
+  store = TestBed.inject(Store);
+  await store.write({ ajaxUID: 'A1', ajaxToken: 'old', ajaxRefreshToken: 'refresh', macAndName: 'Flat-ajax-77', pType: 'ajax' });
+});
+
+const signedIn = { aToken: 'new', rToken: 'next' };
+
+describe('the session of a hub', () => {
+  it('is renewed once for ten callers', async () => {
+    sdk.getRefreshToken.mockResolvedValue({ sessionToken: 'new', refreshToken: 'next' });
+    expect(await Promise.all(Array.from({ length: 10 }, () => sessions.refreshAjaxToken()))).toEqual(Array(10).fill(signedIn));
+    expect(sdk.getRefreshToken.mock.calls).toEqual([['A1', 'refresh']]);
+    expect(await store.read('ajaxToken', 'ajaxRefreshToken')).toEqual({ ajaxToken: 'new', ajaxRefreshToken: 'next' });
+  });
+
+  it('ends once when the cloud refuses', async () => {
+    sdk.getRefreshToken.mockRejectedValue(new HttpFailure('Refused with 401', 401));
+    expect(await Promise.all([sessions.refreshAjaxToken(), sessions.refreshAjaxToken()])).toEqual([undefined, undefined]);
+    expect(await store.read('ajaxUID', 'ajaxToken', 'ajaxRefreshToken', 'macAndName')).toEqual({
+      ajaxUID: 'A1',
+      ajaxToken: null,
+      ajaxRefreshToken: null,
+      macAndName: null,
+    });
+    expect(toRoot.mock.calls).toEqual([['/start-panel']]);
+    expect(told()).toMatchObject({ toasts: ['Session expired'], log: [{ title: 'TOKEN_NULL', type: 'error' }] });
+  });
+
+  it.each([
+    ['without a connection', new HttpFailure('No connection', 0)],
+    ['when the cloud is out of order', new HttpFailure('Refused with 502', 502)],
+  ])('goes on %s', async (_, failure) => {
+    sdk.getRefreshToken.mockRejectedValue(failure);
+    expect(await sessions.refreshAjaxToken()).toEqual({ aToken: 'old', rToken: 'refresh' });
+    expect(toRoot).not.toHaveBeenCalled();
+    expect(told().toasts).toEqual([]);
+  });
+
+  it.each([
+    ['a renewal', () => Promise.resolve({ sessionToken: 'stale', refreshToken: 'stale' })],
+    ['a refusal', () => Promise.reject(new HttpFailure('Refused with 401', 401))],
+  ])('is not touched by %s of the one before', async (_, answer) => {
+    sdk.getRefreshToken.mockImplementation(async () => {
+      await store.write({ ajaxToken: 'new', ajaxRefreshToken: 'next' });
+      return answer();
+    });
+    expect(await sessions.refreshAjaxToken()).toEqual(signedIn);
+    expect(await store.get('ajaxRefreshToken')).toBe('next');
+    expect(toRoot).not.toHaveBeenCalled();
+  });
+
+  it.each<[string, unknown, toasts: string[], isOver: boolean]>([
+    ['nobody is signed in', 'TOKEN_NULL', ['Session expired'], true],
+    ['the token is refused', new HttpFailure('', 401, { message: 'User is not authorized' }), ['Session expired'], true],
+    ['an outdated token is refused', Object.assign(new HttpFailure('', 401, 'User is not authorized'), { isOutdated: true }), ['Something went wrong'], false],
+    ['too much was asked', new HttpFailure('', 429, '100 requests per minute exceeded'), ['Maximum requests to the server exceeded. Try again later.'], true],
+    ['two reasons are given', new HttpFailure('', 400, ['Forbidden', 'RECEIVER_OFFLINE']), ['Hub is offline'], false],
+    ['the words stand beside quotation marks', new HttpFailure('', 400, '{"error":"{\\"m\\":\\"WRONG_STATE\\"}"}'), ['Cannot perform this operation.'], false],
+    ['a missing token is only mentioned', { detail: 'TOKEN_NULL' }, [], false],
+    ['nothing is known', undefined, ['Something went wrong'], false],
+  ])('tells what is wrong when %s', async (_, failure, toasts, isOver) => {
+    await sessions.handleAjaxError(failure);
+    expect(told().toasts).toEqual(toasts);
+    expect(told().log).toHaveLength(1);
+    expect(toRoot).toHaveBeenCalledTimes(isOver ? 1 : 0);
+    expect(await store.get('ajaxToken')).toBe(isOver ? null : 'old');
+  });
+});
+
+describe('the session of a PowerManage panel', () => {
+  const open = { macAndName: 'Cabin-tyco-9A', userToken: 'U', sessionToken: 'S', serverUrl: 'pm9.example.com', userCodesTyco: ['9A-1234'] };
+
+  it.each<[string, version: number, tokens: string[], isOver: boolean, isServerTold: boolean]>([
+    ['ends, and the server knows', 9, ['U', 'S'], true, true],
+    ['ends; old servers have no logout', 4, ['U', 'S'], true, false],
+    ['ends without tokens', 9, [], true, false],
+    ["isn't ended by the late failure of the panel before", 9, ['U', 'S0'], false, false],
+    ["isn't ended by the late failure of another person", 9, ['U0', 'S'], false, false],
+  ])('%s', async (_, serverVersion, tokens, isOver, isServerTold) => {
+    await store.write({ ...open, serverVersion });
+    await Promise.all([sessions.sessionExpired(...tokens), sessions.sessionExpired(...tokens)]);
+    await settle();
+    expect(toRoot).toHaveBeenCalledTimes(isOver ? 1 : 0);
+    expect(told().toasts).toEqual(isOver ? ['Session expired'] : []);
+    expect(await store.read('userToken', 'sessionToken', 'userCodesTyco', 'macAndName')).toEqual(
+      isOver
+        ? { userToken: null, sessionToken: null, userCodesTyco: null, macAndName: null }
+        : { userToken: 'U', sessionToken: 'S', userCodesTyco: ['9A-1234'], macAndName: 'Cabin-tyco-9A' },
+    );
+    expect(sdk.logoutTyco.mock.calls).toEqual(isServerTold ? [[{ uToken: 'U', sToken: 'S', url: 'pm9.example.com', apiVersion: serverVersion }]] : []);
+  });
+});
+
+it('leaves a system whose contract ends while it is open', async () => {
+  sessions.watchSystem('9a');
+  systems.next({ records: [{ contractState: 'Accepted' }], isCurrent: true });
+  systems.next({ records: [], isCurrent: false });
+  await settle();
+  expect(toRoot).not.toHaveBeenCalled();
+  systems.next({ records: [{ contractState: 'Ended' }], isCurrent: true });
+  await settle();
+  expect(toRoot.mock.calls).toEqual([['/start-panel']]);
+  expect(told().toasts).toEqual(['The panel (9a) is deactivated.']);
+  sessions.systemUnsub();
+  expect(systems.observed).toBe(false);
+});
