@@ -1,0 +1,164 @@
+import { Injectable, inject } from '@angular/core';
+import type { Observable } from 'rxjs';
+import { Documents, type Answer } from '#platform/documents';
+import { Http, HttpFailure } from '#platform/http';
+import { SETTINGS } from '#platform/settings';
+import { AuthService } from './auth.service.ts';
+import type { InvitationRecord, SystemRecord, SystemUserEntry } from './records.ts';
+
+const SYSTEMS = 'Systems';
+const INVITATIONS = 'Invitations';
+
+/** Which member is meant. An empty value matches nobody; slot 0 is a value. */
+export type WhichMember = { email: string } | { userSlot: number } | { crowId: string | number } | { ajaxUID: string };
+
+/** What the function `tycoRequests` does for a panel on its PowerManage server, and what it needs for it. */
+interface TycoActions {
+  GET_SERVER_VERSIONS: { server: string };
+  GET_INTERACTIVE_USER: { server: string; email: string };
+  ADD_USER_TO_PANEL: { panelId: string; email: string; server: string } & ({ slotId: number } | { userCode: string });
+  CREATE_SLOTS_FOR_USERS: { panelId: string; server: string; users: SystemUserEntry[] };
+  CLEAR_ALL_USER_SLOTS: { panelId: string; server: string };
+  PROVIDE_CONFIG: { panelId: string; server: string };
+  GET_PARTITIONS: { panelId: string };
+  REMOVE_USER_FROM_PANEL: { panelId: string; slotId: number; server: string };
+  UPDATE_USER_CODE: { panelId: string; server: string; email: string; userSlot: number; newUserCode: string };
+}
+
+export interface InteractiveUser {
+  pru_email: string;
+  pru_status: 'verified' | 'registered' | 'suspended';
+}
+
+/** The back office's records of the systems, the invitations to them, and the product's help with PowerManage panels. */
+@Injectable({ providedIn: 'root' })
+export class InvitationService {
+  private readonly auth = inject(AuthService);
+  private readonly documents = inject(Documents);
+  private readonly http = inject(Http);
+
+  // ── Systems ──
+
+  /** By a Crow panel's MAC, in pairs with colons and upper case. */
+  getSystemByMac(mac: string): Observable<Answer<SystemRecord>> {
+    return this.documents.live<SystemRecord>(SYSTEMS, { where: [['mac', '==', mac]] });
+  }
+
+  getSystemBySerialNumber(serial: string): Observable<Answer<SystemRecord>> {
+    return this.documents.live<SystemRecord>(SYSTEMS, { where: [['serialNumber', '==', serial.toUpperCase()]] });
+  }
+
+  /** The systems that a person has joined; without a vendor, of all. */
+  getActiveUsersForSystem(email: string, vendor = ''): Observable<Answer<SystemRecord>> {
+    return this.documents.live<SystemRecord>(SYSTEMS, {
+      where: [['activeUsers', 'array-contains', email], ...(vendor ? [['vendorName', '==', vendor.toUpperCase()] as [string, '==', string]] : [])],
+    });
+  }
+
+  getSystemByPanelId(id: string): Promise<SystemRecord | undefined> {
+    return this.documents.get<SystemRecord>(SYSTEMS, id);
+  }
+
+  async findSystem(serial: string): Promise<SystemRecord | undefined> {
+    return (await this.documents.find<SystemRecord>(SYSTEMS, { where: [['serialNumber', '==', serial.toUpperCase()]] }))[0];
+  }
+
+  /** Changes fields of the fresh record; `edit` returns only what changes, or nothing. */
+  async changeSystem(docId: string, edit: (system: SystemRecord) => Partial<SystemRecord> | undefined): Promise<void> {
+    await this.documents.change<SystemRecord>(SYSTEMS, docId, system => {
+      if (!system) throw new Error('The system is not in the back office');
+      const changes = edit(system);
+      return changes && { ...system, ...changes };
+    });
+  }
+
+  /**
+   * Changes one member's entry and leaves the others as they are now. `edit` returns the new entry, or null to remove it.
+   * `more` may change other fields of the record in the same step. Fails when there is no such member.
+   */
+  async changeMember(
+    docId: string,
+    who: WhichMember,
+    edit: (entry: SystemUserEntry) => SystemUserEntry | null,
+    more: (system: SystemRecord) => Partial<SystemRecord> = () => ({}),
+  ): Promise<void> {
+    await this.changeSystem(docId, system => {
+      const users = [...(system.users ?? [])];
+      const index = users.findIndex(entry => isMember(entry, who));
+      if (index < 0) throw new Error('No such member');
+      const changed = edit(users[index]!);
+      users.splice(index, 1, ...(changed ? [changed] : []));
+      return { ...more(system), users };
+    });
+  }
+
+  /** A new entry at the end of the list. */
+  async addMember(docId: string, entry: SystemUserEntry): Promise<void> {
+    await this.changeSystem(docId, system => ({ users: [...(system.users ?? []), entry] }));
+  }
+
+  // ── Invitations ──
+
+  /** Those that are still valid, by what the QR code says or by the typed PIN. Without either there is none. */
+  async getInvitationByTokenOrPin(by: { token: string } | { pin: string }): Promise<InvitationRecord[]> {
+    const [[field, value]] = Object.entries(by) as [[string, string]];
+    if (!value) return [];
+    return this.documents.find<InvitationRecord>(INVITATIONS, {
+      where: [
+        ['expired', '>=', new Date().toISOString()],
+        [field, '==', value],
+      ],
+    });
+  }
+
+  /** The newest one of a person to a system, live. */
+  getInvitationByPanelId(panelId: string, email: string): Observable<Answer<InvitationRecord>> {
+    return this.documents.live<InvitationRecord>(INVITATIONS, {
+      where: [
+        ['email', '==', email],
+        ['panelId', '==', panelId],
+      ],
+      order: '-expired',
+      limit: 1,
+    });
+  }
+
+  // ── PowerManage servers, through the product's function ──
+
+  /** The newest interface that a server speaks. */
+  async getServerVersion(server: string): Promise<number> {
+    const { rest_versions: versions } = (await this.tyco('GET_SERVER_VERSIONS', { server }, false)) as { rest_versions?: string[] };
+    const newest = Math.max(...(versions ?? []).map(Number));
+    if (!Number.isFinite(newest)) throw new Error('The server names no version');
+    return newest;
+  }
+
+  /** A person's account on a server; undefined when there is none. */
+  async getInteractiveUser(email: string, server: string): Promise<InteractiveUser | undefined> {
+    const { data } = (await this.tyco('GET_INTERACTIVE_USER', { server, email }, false)) as { data?: { count: number; rows: InteractiveUser[] } };
+    if (!data) throw new Error('The reply names no users');
+    return data.count > 0 ? data.rows[0] : undefined;
+  }
+
+  /** The reply's result. An answer that carries an error is a failure, whatever its status. */
+  async tyco<Action extends keyof TycoActions>(action: Action, fields: TycoActions[Action], withToken = true): Promise<Record<string, unknown>> {
+    const idToken = withToken ? await this.auth.signedInIdToken() : undefined;
+    const reply = (await this.http.send({
+      method: 'POST',
+      address: SETTINGS.tycoReq,
+      headers: { 'Content-Type': 'application/json', ...(idToken && { Authorization: `Bearer ${idToken}` }) },
+      body: { json: { action, ...fields } },
+      timeout: 60_000,
+    })) as { data?: Record<string, unknown>; error?: unknown } | undefined;
+    if (reply?.error) throw new HttpFailure('The panel was not changed', 200, reply.error);
+    if (!reply?.data) throw new HttpFailure('The reply is empty', 200);
+    return reply.data;
+  }
+}
+
+export function isMember(entry: SystemUserEntry, who: WhichMember): boolean {
+  const [[field, wanted]] = Object.entries(who) as [[keyof SystemUserEntry, string | number | null | undefined]];
+  const actual = entry[field];
+  const isGiven = wanted !== '' && wanted !== null && wanted !== undefined && actual !== null && actual !== undefined;
+  return isGiven && (field === 'email' ? String(actual).toLowerCase() === String(wanted).toLowerCase() : String(actual) === String(wanted));
+}
