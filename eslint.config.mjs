@@ -46,5 +46,9 @@ export default tseslint.config(
     },
   },
   { files: ['src/**/*.html'], extends: [...angular.configs.templateRecommended, ...angular.configs.templateAccessibility] },
-  ...layers.map((layer, index) => ({ files: [`src/app/${layer}/**/*.ts`], rules: { '@typescript-eslint/no-restricted-imports': directions(layer, index) } })),
+  ...layers.map((layer, index) => ({
+    files: [`src/app/${layer}/**/*.ts`],
+    ignores: ['**/*.spec.ts'],
+    rules: { '@typescript-eslint/no-restricted-imports': directions(layer, index) },
+  })),
 );

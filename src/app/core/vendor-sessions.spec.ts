@@ -1,10 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 import { Subject } from 'rxjs';
+import { frame, settle, told } from '#testing/page';
 import { Documents } from '#platform/documents';
 import { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { SdkService } from '#sdk/sdk.service';
-import { frame, settle, told } from '../../testing/page.ts';
 import { Navigation } from './navigation.ts';
 import { VendorSessions } from './vendor-sessions.ts';
 

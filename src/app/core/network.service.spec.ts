@@ -1,0 +1,51 @@
+import { TestBed } from '@angular/core/testing';
+import { frame, told } from '#testing/page';
+import { Connection } from '#platform/connection';
+import { NetworkService } from './network.service.ts';
+
+it.each<[string, changes: [after: number, isConnected: boolean][], reports: boolean[]]>([
+  [
+    'a short loss',
+    [
+      [0, true],
+      [10, false],
+      [4900, true],
+    ],
+    [true, true],
+  ],
+  [
+    'a loss that is told several times',
+    [
+      [0, false],
+      [4000, false],
+      [4000, false],
+    ],
+    [false],
+  ],
+  [
+    'a loss and the return',
+    [
+      [0, false],
+      [5100, true],
+    ],
+    [false, true],
+  ],
+])('reports %s', async (_, changes, reports) => {
+  vi.useFakeTimers();
+  let tell!: (isConnected: boolean) => void;
+  TestBed.configureTestingModule({ providers: [...frame(), { provide: Connection, useValue: { follow: (changed: typeof tell) => (tell = changed) } }] });
+  const network = TestBed.inject(NetworkService);
+  const heard: boolean[] = [];
+  network.subscribeConnectionStatus().subscribe(isOnline => heard.push(isOnline));
+  expect(network.getConnected()).toBe(true);
+
+  network.listenForConnectionChanges();
+  for (const [after, isConnected] of changes) {
+    vi.advanceTimersByTime(after);
+    tell(isConnected);
+  }
+  vi.advanceTimersByTime(20_000);
+
+  expect(heard).toEqual(reports);
+  expect(told().toasts).toHaveLength(reports.includes(false) ? 1 : 0);
+});
