@@ -3,34 +3,11 @@ import { frame, told } from '#testing/page';
 import { Connection } from '#platform/connection';
 import { NetworkService } from './network.service.ts';
 
-it.each<[string, changes: [after: number, isConnected: boolean][], reports: boolean[]]>([
-  [
-    'a short loss',
-    [
-      [0, true],
-      [10, false],
-      [4900, true],
-    ],
-    [true, true],
-  ],
-  [
-    'a loss that is told several times',
-    [
-      [0, false],
-      [4000, false],
-      [4000, false],
-    ],
-    [false],
-  ],
-  [
-    'a loss and the return',
-    [
-      [0, false],
-      [5100, true],
-    ],
-    [false, true],
-  ],
-])('reports %s', async (_, changes, reports) => {
+it.each<[string, stateAt: Record<number, boolean>, reports: boolean[]]>([
+  ['a short loss', { 0: true, 10: false, 4900: true }, [true, true]],
+  ['a loss that is told several times', { 0: false, 4000: false, 8000: false }, [false]],
+  ['a loss and the return', { 0: false, 5100: true }, [false, true]],
+])('reports %s', (_, stateAt, reports) => {
   vi.useFakeTimers();
   let tell!: (isConnected: boolean) => void;
   TestBed.configureTestingModule({ providers: [...frame(), { provide: Connection, useValue: { follow: (changed: typeof tell) => (tell = changed) } }] });
@@ -40,10 +17,7 @@ it.each<[string, changes: [after: number, isConnected: boolean][], reports: bool
   expect(network.getConnected()).toBe(true);
 
   network.listenForConnectionChanges();
-  for (const [after, isConnected] of changes) {
-    vi.advanceTimersByTime(after);
-    tell(isConnected);
-  }
+  for (const [time, isConnected] of Object.entries(stateAt)) setTimeout(() => tell(isConnected), Number(time));
   vi.advanceTimersByTime(20_000);
 
   expect(heard).toEqual(reports);
