@@ -27,7 +27,10 @@ export class LogoutService {
   private running?: Promise<void>;
 
   logout(): Promise<void> {
-    return (this.running ??= this.run().finally(() => (this.running = undefined)));
+    return (this.running ??= this.run().finally(() => {
+      this.running = undefined;
+      void this.logger.dismissLoading();
+    }));
   }
 
   /**
@@ -42,6 +45,7 @@ export class LogoutService {
   }
 
   private async run(): Promise<void> {
+    void this.logger.presentLoading(); // the page below has lost its panel already
     const { user, fcm_token: pushToken } = await this.store.read('user', 'fcm_token');
     const { farewells } = await this.forgetUser();
     if (user?.email && pushToken) farewells.push(this.farewell(this.removePushToken(user.email, pushToken)));
