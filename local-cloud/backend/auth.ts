@@ -125,8 +125,8 @@ export class Auth {
   #signInWithPassword({ email, password }: Body): object {
     const address = email.toLowerCase();
     const now = this.#options.clock.now();
-    let { count, last } = this.#failures.get(address) ?? { count: 0, last: 0 };
-    if (now - last > BLOCKED_FOR) count = 0;
+    const failures = this.#failures.get(address);
+    const count = failures && now - failures.last <= BLOCKED_FOR ? failures.count : 0;
     if (count >= MAX_FAILURES)
       throw new AuthError('TOO_MANY_ATTEMPTS_TRY_LATER : Access to this account has been temporarily disabled due to many failed login attempts.');
     const account = this.accounts.byEmail(address);

@@ -16,9 +16,9 @@ before(async () => {
   await cloud.start();
   server = await serveApp(cloud.ports);
   browser = await openBrowser();
-  const phone = await browser.newContext();
-  await phone.clock.install();
-  [page, other] = await Promise.all([openApp(browser, cloud.ports), openApp(browser, cloud.ports, phone)]);
+  const phones = await Promise.all([browser.newContext(), browser.newContext()]);
+  await phones[1].clock.install();
+  [page, other] = (await Promise.all(phones.map(phone => openApp(phone, cloud.ports)))) as [Page, Page];
 });
 beforeEach(() => cloud.reset());
 after(async () => {
