@@ -1,8 +1,8 @@
 import { inject, provideAppInitializer, type ApplicationConfig } from '@angular/core';
 import { provideRouter, RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
-import { provideIonicAngular } from '@ionic/angular/provide';
 import { SETTINGS } from '#platform/settings';
+import { provideIonic } from '#core/ionic';
 import { TranslateService } from '#core/translate.service';
 import '#ui/icons';
 import { routes } from './app.routes.ts';
@@ -14,13 +14,14 @@ export const appConfig: ApplicationConfig = {
   providers: [
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     // Texts in toasts and alerts are escaped by core/markup.ts, which may make them bold.
-    provideIonicAngular({
+    provideIonic({
       mode: 'md',
       rippleEffect: false,
       toggleOnOffLabels: true,
       animated: !wantsCalm,
       useSetInputAPI: true,
       innerHTMLTemplatesEnabled: true,
+      hardwareBackButton: true, // in browsers nothing but a test presses it
     }),
     provideRouter(routes),
     provideAppInitializer(() => inject(TranslateService).use()),

@@ -1,9 +1,9 @@
 import { ApplicationRef, inject, provideAppInitializer, type EnvironmentProviders, type Provider, type Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
-import { provideIonicAngular } from '@ionic/angular/provide';
 import { vi } from 'vitest';
 import { AppLog } from '#core/app-log';
+import { provideIonic } from '#core/ionic';
 import { markup, type Message } from '#core/markup';
 import { Overlays } from '#core/overlays';
 import { TranslateService } from '#core/translate.service';
@@ -39,7 +39,7 @@ export async function enterPage<T extends object>(page: Type<T>, { providers = [
 /** What every test of the app's services needs around them: English texts, and nothing that reaches the backend. */
 export const frame = (): (Provider | EnvironmentProviders)[] => [
   provideRouter([]),
-  provideIonicAngular({ mode: 'md', animated: false, useSetInputAPI: true, innerHTMLTemplatesEnabled: true }),
+  provideIonic({ mode: 'md', animated: false, useSetInputAPI: true, innerHTMLTemplatesEnabled: true }),
   provideAppInitializer(() => inject(TranslateService).translation.set(en)),
   Told,
   { provide: Overlays, useFactory: (told: Told) => overlays(told), deps: [Told] },

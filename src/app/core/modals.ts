@@ -1,4 +1,5 @@
-import { Injectable, Injector, inject, type Type } from '@angular/core';
+import { EnvironmentInjector, Injectable, inject, runInInjectionContext, type Type } from '@angular/core';
+import type { ModalController } from '@ionic/angular/modal-controller';
 
 interface Look {
   /** Its size: "modal-50", "almostFullSizeModal" and so on; see components.css. */
@@ -8,15 +9,17 @@ interface Look {
   closesOutside?: boolean;
 }
 
-/** Opens pages above the current one. */
+/** Pages above the current one. Ionic's part for them is loaded with the first. */
 @Injectable({ providedIn: 'root' })
 export class Modals {
-  private readonly injector = inject(Injector);
+  private readonly injector = inject(EnvironmentInjector);
+  private controller?: ModalController;
 
   /** What the page was dismissed with; undefined when it was closed otherwise. */
   async open<Result>(component: Type<unknown>, { cssClass, inputs, closesOutside = false }: Look = {}): Promise<Result | undefined> {
     const { ModalController } = await import('@ionic/angular/modal-controller');
-    const modal = await this.injector.get(ModalController).create({
+    this.controller ??= runInInjectionContext(this.injector, () => new ModalController());
+    const modal = await this.controller.create({
       component,
       backdropDismiss: closesOutside,
       ...(cssClass && { cssClass }),
@@ -27,9 +30,13 @@ export class Modals {
     return data;
   }
 
-  /** Closes the topmost page with its answer. */
+  /** For the page itself: closes it with its answer. */
   async dismiss(answer?: unknown): Promise<void> {
-    const { ModalController } = await import('@ionic/angular/modal-controller');
-    await this.injector.get(ModalController).dismiss(answer);
+    await (await this.top())?.dismiss(answer);
+  }
+
+  /** The topmost one, if any is open. */
+  async top(): Promise<HTMLIonModalElement | undefined> {
+    return this.controller?.getTop();
   }
 }

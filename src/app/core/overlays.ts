@@ -1,5 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { markup, type Message } from './markup.ts';
+import { Modals } from './modals.ts';
 import { redact } from './redact.ts';
 import { TranslatePipe } from './translate.pipe.ts';
 
@@ -17,12 +18,15 @@ interface Alert {
   message?: Message | undefined;
   subHeader?: string | undefined;
   buttons: { text: string; role?: string; cssClass: string }[];
+  /** A tap beside it closes it. */
+  backdropDismiss?: boolean;
 }
 
 /** Toasts, the loading overlay and questions. The framework's parts for them are loaded when they are first needed. */
 @Injectable({ providedIn: 'root' })
 export class Overlays {
   private readonly injector = inject(Injector);
+  private readonly modals = inject(Modals);
   private readonly tp = inject(TranslatePipe);
 
   private readonly waiting: Waiting[] = [];
@@ -92,10 +96,23 @@ export class Overlays {
    * nothing to decline.
    */
   async presentConfirmALert(header: string, message?: Message, okOnly = false, subHeader?: string): Promise<boolean> {
-    const yes = { text: this.tp.transform(okOnly ? 'OK' : 'YES'), role: 'confirm', cssClass: 'dark' };
-    const no = { text: this.tp.transform('NO'), role: 'cancel', cssClass: 'dark' };
-    const alert = await this.openAlert({ header, message, subHeader, buttons: okOnly ? [yes] : [no, yes] });
+    const ok = { text: this.tp.transform('OK'), role: 'confirm', cssClass: 'dark' };
+    const alert = await this.openAlert({ header, message, subHeader, buttons: okOnly ? [ok] : this.noAndYes() });
     return (await alert.onDidDismiss()).role === 'confirm';
+  }
+
+  /** For what can be decided later: a tap beside the question leaves it open, and answers undefined. */
+  async presentDecision(header: string, message: Message): Promise<boolean | undefined> {
+    const alert = await this.openAlert({ header, message, buttons: this.noAndYes(), backdropDismiss: true });
+    const { role } = await alert.onDidDismiss();
+    return role === 'confirm' ? true : role === 'cancel' ? false : undefined;
+  }
+
+  private noAndYes(): Alert['buttons'] {
+    return [
+      { text: this.tp.transform('NO'), role: 'cancel', cssClass: 'dark' },
+      { text: this.tp.transform('YES'), role: 'confirm', cssClass: 'dark' },
+    ];
   }
 
   /** Resolves as soon as it is shown. */
@@ -106,7 +123,7 @@ export class Overlays {
   private async openAlert({ message, subHeader, ...options }: Alert): Promise<HTMLIonAlertElement> {
     const { AlertController } = await import('@ionic/angular/alert-controller');
     const texts = { ...(message && { message: markup(message) }), ...(subHeader && { subHeader }) };
-    const alert = await this.injector.get(AlertController).create({ ...options, ...texts, backdropDismiss: false });
+    const alert = await this.injector.get(AlertController).create({ backdropDismiss: false, ...options, ...texts });
     await alert.present();
     return alert;
   }
@@ -114,9 +131,7 @@ export class Overlays {
   /** Closes every open modal, the topmost first. Never fails: what follows, like the way out of an expired session, must happen. */
   async closeModal(): Promise<void> {
     try {
-      const { ModalController } = await import('@ionic/angular/modal-controller');
-      const modals = this.injector.get(ModalController);
-      for (let top = await modals.getTop(); top; top = await modals.getTop()) {
+      for (let top = await this.modals.top(); top; top = await this.modals.top()) {
         if (!(await top.dismiss())) return;
       }
     } catch (error) {
@@ -126,8 +141,7 @@ export class Overlays {
 
   /** Closes the topmost modal; false when there was none. */
   async closeTopModal(): Promise<boolean> {
-    const { ModalController } = await import('@ionic/angular/modal-controller');
-    const top = await this.injector.get(ModalController).getTop();
+    const top = await this.modals.top();
     await top?.dismiss();
     return !!top;
   }
