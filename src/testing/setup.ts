@@ -8,3 +8,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
   for (const left of document.querySelectorAll('ion-modal, ion-alert, ion-popover, ion-loading, ion-toast')) left.remove();
 });
+
+// Every icon is an empty picture: there is no server to read them from.
+const picture = 'data:image/svg+xml;utf8,<svg xmlns="http://www.w3.org/2000/svg"></svg>';
+Object.assign(window, { Ionicons: { map: { get: () => picture, set: () => undefined } } });
