@@ -1,13 +1,15 @@
-import type { Routes } from '@angular/router';
+import type { Route, Routes } from '@angular/router';
 import { isSignedIn } from '#core/signed-in.guard';
 import { plain } from '#ui/plain-route';
+
+const login: Route = { loadComponent: () => import('./account/login.page.ts').then(({ LoginPage }) => LoginPage) };
 
 /** Other parts navigate by these paths. The first that fits wins. */
 export const routes: Routes = [
   { path: '', pathMatch: 'full', redirectTo: 'login' },
   { path: 'logout', pathMatch: 'full', redirectTo: 'login' },
-  { path: 'login', ...plain('SIGN_IN') },
-  { path: 'login/:routeTo', ...plain('SIGN_IN') },
+  { path: 'login', ...login },
+  { path: 'login/:routeTo', ...login },
   { path: 'main/:mac', canActivate: [isSignedIn], loadChildren: () => import('./shell/main.routes.ts').then(({ mainRoutes }) => mainRoutes) },
   {
     path: 'start-panel',

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { first, type Observable } from 'rxjs';
 import { BackendAuth, type BackendUser, type IdToken } from '#platform/backend-auth';
 import { Documents } from '#platform/documents';
 import { Http } from '#platform/http';
@@ -55,7 +56,7 @@ export class AuthService {
       if (!reply) void this.log.add('GOOGLE_MODAL_CLOSED_WITHOUT_ACTION: 12501');
       return reply;
     } catch (error) {
-      void this.log.add('GOOGLE_LOGIN_ERROR', error, 'error');
+      void this.log.add(`GOOGLE_LOGIN_ERROR: ${(error as Error).message}`, error, 'error');
       return undefined;
     }
   }
@@ -92,6 +93,11 @@ export class AuthService {
   async getUserFromDbByEmail_v2(email: string): Promise<AccountRecord | undefined> {
     const [record] = await this.documents.find<AccountRecord>(ACCOUNTS, { where: [['email', '==', email]] });
     return record && withoutId(record);
+  }
+
+  /** Tells once, as soon as the backend can be asked for the record of an address. */
+  whenReachable(email: string): Observable<unknown> {
+    return this.documents.live(ACCOUNTS, { where: [['email', '==', email]] }).pipe(first(({ isCurrent }) => isCurrent));
   }
 
   /** Writes a record that doesn't exist yet; an existing one stays as it is and comes back. */

@@ -1,0 +1,95 @@
+import { Injectable, inject } from '@angular/core';
+import type { BackendUser } from '#platform/backend-auth';
+import type { ProviderReply } from '#platform/provider-sign-in';
+import { Store } from '#platform/store';
+import { AuthService } from '#core/auth.service';
+import { LoggerService } from '#core/logger.service';
+import { LoginProvider } from '#core/records';
+import type { AppleAuthData } from '#core/stored-values';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { SignIn } from './sign-in-completion.ts';
+
+/**
+ * Signing in with Google and Apple, up to the backend's yes. An address that signs in with a password only is turned away
+ * before the backend hears of it: it would drop that password for good.
+ */
+@Injectable({ providedIn: 'root' })
+export class ProviderLogin {
+  private readonly auth = inject(AuthService);
+  private readonly logger = inject(LoggerService);
+  private readonly store = inject(Store);
+  private readonly tp = inject(TranslatePipe);
+
+  /** Nothing when it ended before; the user knows why. */
+  async signInWithGoogle_v2(): Promise<SignIn | undefined> {
+    const reply = await this.auth.signInWithGoogle();
+    if (!reply) return undefined;
+    const { idToken, accessToken, email } = reply;
+    const user = await this.signIn(LoginProvider.GOOGLE, email, () => this.auth.onGoogleLoginSuccess(idToken, accessToken));
+    return user && { user, email: user.email ?? email!, method: 'GOOGLE', rememberMe: true };
+  }
+
+  async signInWithApple_v2(): Promise<SignIn | undefined> {
+    if (!(await this.store.get('hiddenAppleAccountDialog'))) {
+      await this.store.set('hiddenAppleAccountDialog', true);
+      await this.logger.presentConfirmALert(this.tp.transform('WARNING_v2').toUpperCase(), this.tp.transform('HIDDEN_APPLE_ID'), true);
+    }
+    const reply = await this.auth.signInWithApple().catch(error => void this.logger.handleError(error));
+    if (!reply) return undefined;
+    const { email, fullName = {} } = await this.rememberApple(reply);
+    if (!email) {
+      this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('REMOVE_APPLE_ID_ACCESS')}`, 4000, 'top');
+      return undefined;
+    }
+    const user = await this.signIn(LoginProvider.APPLE, email, () => this.auth.onAppleLoginSuccess(reply.idToken));
+    const { givenName = '', middleName = '', familyName = '', namePrefix = '', nameSuffix = '' } = fullName;
+    const name = { firstname: givenName, lastname: middleName + familyName + namePrefix + nameSuffix };
+    return user && { user, email: user.email ?? email, method: 'APPLE', rememberMe: true, name };
+  }
+
+  /** Apple tells the name only the first time, so the phone keeps it, unless the reply is of another Apple ID. */
+  private async rememberApple({ email, fullName }: ProviderReply): Promise<Partial<AppleAuthData>> {
+    const stored = await this.store.get('appleAuthData');
+    if (!email || (!fullName && stored?.email === email)) return stored ?? {};
+    const data = { email, ...(fullName && { fullName }) };
+    await this.store.set('appleAuthData', data);
+    return data;
+  }
+
+  private async signIn(provider: LoginProvider, email: string | undefined, atBackend: () => Promise<BackendUser>): Promise<BackendUser | undefined> {
+    await this.logger.presentLoading(this.tp.transform('PLEASE_WAIT_MORE'));
+    try {
+      if (!email) throw new Error('The provider told no address');
+      return (await this.checkExistingEmail(email, provider)) ? undefined : await atBackend();
+    } catch (error) {
+      void this.logger.handleError(error);
+      this.logger.showToast(this.tp.transform('SOMETHING_WRONG'));
+      return undefined;
+    }
+  }
+
+  /** True when this address can't sign in with the provider. The user has been told then. */
+  async checkExistingEmail(address: string, triedProvider: LoginProvider): Promise<boolean> {
+    const email = address.toLowerCase();
+    const { data } = await this.auth.checkLoginData(email).catch(error => {
+      void this.logger.addLogItem('CHECK_LOGIN_DATA_CF_ERROR', { error, email }, 'error');
+      throw error;
+    });
+    const userProviders = data?.provider ?? [];
+    if (!data || userProviders.includes(triedProvider)) return false;
+    if (userProviders.length) {
+      void this.logger.addLogItem('USER_ALREADY_REGISTERED_W_DIFF_PROVIDER', { email, triedProvider, userProviders });
+      await this.refuse(email + this.tp.transform('USER_ALREADY_REGISTERED_v2'));
+      return true;
+    }
+    if (!data.isEmployee) return false;
+    void this.logger.addLogItem('USER_ALREADY_REGISTERED_IN_BO', { email, data });
+    await this.refuse(`${email} ${this.tp.transform('USER_ALREADY_REGISTERED_IN_BO')}`);
+    return true;
+  }
+
+  private async refuse(message: string): Promise<void> {
+    await this.logger.dismissLoading();
+    await this.logger.presentConfirmALert(this.tp.transform('ERROR').toUpperCase(), message, true, this.tp.transform('ACCOUNT_ALREADY_EXISTS'));
+  }
+}

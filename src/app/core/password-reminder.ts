@@ -1,0 +1,88 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import { SETTINGS } from '#platform/settings';
+import { AppLog } from './app-log.ts';
+import { AuthService } from './auth.service.ts';
+import { LoggerService } from './logger.service.ts';
+import { LoginProvider } from './records.ts';
+import { TranslatePipe } from './translate.pipe.ts';
+import type { TextKey } from './translate.service.ts';
+import { ValidationPatterns } from './validation-patterns.ts';
+
+/** A mail with which people choose a new password for their account. */
+@Injectable({ providedIn: 'root' })
+export class PasswordReminder {
+  private readonly auth = inject(AuthService);
+  private readonly injector = inject(Injector);
+  private readonly log = inject(AppLog);
+  private readonly logger = inject(LoggerService);
+  private readonly tp = inject(TranslatePipe);
+
+  /** Asks for the address. Resolves when the question is open. */
+  async forgotPw(): Promise<void> {
+    const { AlertController } = await import('@ionic/angular/alert-controller');
+    const question = await this.injector.get(AlertController).create({
+      header: this.tp.transform('FORGOT_PASSWORD').toUpperCase(),
+      message: this.tp.transform('FORGOT_PASSWORD_INFO'),
+      inputs: [{ name: 'email', type: 'email', placeholder: this.tp.transform('EMAIL'), attributes: { autocomplete: 'username', inputmode: 'email' } }],
+      backdropDismiss: false,
+      buttons: [
+        { text: this.tp.transform('CANCEL'), role: 'cancel', cssClass: 'dark' },
+        { text: this.tp.transform('SEND'), cssClass: 'dark', handler: ({ email }: { email: string }) => this.isSent(email.trim().toLowerCase()) },
+      ],
+    });
+    await question.present();
+  }
+
+  /** False keeps the question open. */
+  private isSent(email: string): boolean {
+    const isValid = ValidationPatterns.email.test(email);
+    if (isValid) void this.sendPassword(email);
+    else this.tell(1500, 'INVALID_EMAIL');
+    return isValid;
+  }
+
+  async sendPassword(email: string): Promise<void> {
+    this.log.set({ email });
+    try {
+      const { data } = await this.auth.checkLoginData(email);
+      if (!data) {
+        this.logger.showToast(`${this.tp.transform('EMAIL_NOT_SENT')}. ${email} ${this.tp.transform('IS_NOT_FOUND')}`, 4000, 'top');
+        this.notSent(email, 'NOT_FOUND_IN_OUR_DB');
+      } else if (!data.provider?.includes(LoginProvider.PASSWORD)) {
+        this.tell(5000, 'EMAIL_NOT_SENT', 'FORGOT_PW_NOT_AVAILABLE');
+        this.notSent(email, 'FORGOT_PW_NOT_AVAILABLE', data.provider ?? []);
+      } else {
+        await this.send(email);
+      }
+    } catch (error) {
+      void this.logger.handleError(error);
+      this.tell(3000, 'EMAIL_NOT_SENT', (error as { status?: number }).status ? 'SOMETHING_WRONG' : 'FAILED_CONNECT');
+    } finally {
+      this.log.set({ email: '' });
+    }
+  }
+
+  private async send(email: string): Promise<void> {
+    this.tell(2000, 'SENDING_EMAIL');
+    try {
+      if (await this.auth.sendGridResetPw(email)) {
+        void this.logger.addLogItem('FBASE_PW_RESET_SENT', { email, brand: SETTINGS.brand });
+        this.tell(5000, 'EMAIL_SENT', 'CHECK_SPAM_FOLDER');
+      } else {
+        this.notSent(email, 'ELSE');
+        this.tell(2000, 'EMAIL_NOT_SENT');
+      }
+    } catch (error) {
+      this.notSent(email, error);
+      this.tell(2000, 'SOMETHING_WRONG');
+    }
+  }
+
+  private notSent(email: string, error: unknown, userProviders?: string[]): void {
+    void this.logger.addLogItem('ERROR_FBASE_PW_RESET_NOT_SENT', { email, ...(userProviders && { userProviders }), brand: SETTINGS.brand, error }, 'error');
+  }
+
+  private tell(duration: number, ...sentences: TextKey[]): void {
+    this.logger.showToast(sentences.map(key => this.tp.transform(key)).join('. '), duration, 'top');
+  }
+}

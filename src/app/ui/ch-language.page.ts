@@ -1,0 +1,74 @@
+import { Component, inject, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonRadio } from '@ionic/angular/ion-radio';
+import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { LoggerService } from '#core/logger.service';
+import { Modals } from '#core/modals';
+import type { Language } from '#core/stored-values';
+import { TranslatePipe } from '#core/translate.pipe';
+import { LANGUAGES, TranslateService } from '#core/translate.service';
+
+/** Long enough to see the mark move to the chosen language. */
+const PAUSE = 200;
+
+/** The language chooser. As a modal it answers with the language that the app speaks now; with nothing when it was cancelled. */
+@Component({
+  selector: 'app-ch-language',
+  template: `
+    <ion-header class="ion-no-border">
+      <ion-toolbar color="primary">
+        <ion-title>{{ 'CHANGE_LANG' | tp }}</ion-title>
+      </ion-toolbar>
+    </ion-header>
+    <ion-content>
+      <ion-radio-group [value]="currentLang()" [attr.aria-label]="'CHANGE_LANG' | tp" (ionChange)="choose($event.detail.value)">
+        @for (language of languages; track language) {
+          <ion-item lines="full">
+            <img slot="start" [src]="'assets/lang_flags/' + language + '.png'" alt="" />
+            <ion-radio [value]="language">{{ language | tp }}</ion-radio>
+          </ion-item>
+        }
+      </ion-radio-group>
+    </ion-content>
+    <ion-footer class="ion-no-border">
+      <ion-button expand="full" fill="clear" (click)="cancel()">{{ 'CANCEL' | tp }}</ion-button>
+    </ion-footer>
+  `,
+  styles: `
+    img {
+      width: 32px;
+      height: 24px;
+      border-radius: 4px;
+    }
+  `,
+  imports: [IonButton, IonContent, IonFooter, IonHeader, IonItem, IonRadio, IonRadioGroup, IonTitle, IonToolbar, TranslatePipe],
+})
+export class ChLanguagePage {
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  private readonly translate = inject(TranslateService);
+
+  protected readonly languages = LANGUAGES;
+  protected readonly currentLang = signal(this.translate.get());
+
+  protected async choose(language: Language): Promise<void> {
+    this.currentLang.set(language);
+    try {
+      const loaded = await this.translate.use(language);
+      await new Promise(resolve => setTimeout(resolve, PAUSE));
+      await this.modals.dismiss(loaded);
+    } catch (error) {
+      void this.logger.handleError(error);
+    }
+  }
+
+  protected async cancel(): Promise<void> {
+    await this.modals.dismiss();
+  }
+}
