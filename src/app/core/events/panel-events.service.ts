@@ -1,0 +1,88 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import { LoggerService } from '#core/logger.service';
+import { SessionService, type OpenPanel } from '#core/session.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import { TranslateService } from '#core/translate.service';
+import { CrowEvents, fromCrow } from './crow-events.ts';
+import { fromHub, HubEvents, type HubEvent } from './hub-events.ts';
+import type { PanelEvent } from './panel-event.ts';
+import { fromPowerManage, PowerManageEvents } from './powermanage-events.ts';
+
+export interface EventLog {
+  /** Newest first. */
+  events: readonly PanelEvent[];
+  /** Reads on: a longer log. This one stays as it is, so after a failure the same page can be asked for again. */
+  more?: () => Promise<EventLog>;
+}
+
+type Hub = Extract<OpenPanel, { type: 'ajax' }>;
+
+const CROW_LOG = 70;
+/** Of a full page of a hub's log. */
+const HUB_PAGE = 20;
+
+/** The events of the open panel. Every call fails when they can't be read: an empty list always means that there are none. */
+@Injectable({ providedIn: 'root' })
+export class PanelEvents {
+  private readonly injector = inject(Injector);
+  private readonly logger = inject(LoggerService);
+  private readonly session = inject(SessionService);
+  private readonly tp = inject(TranslatePipe);
+  private readonly translate = inject(TranslateService);
+
+  /** The newest events, newest first: `count` of them or, where the cloud can't be asked for a number, more. */
+  async latest(count: number): Promise<PanelEvent[]> {
+    const panel = await this.openPanel();
+    if (panel.type !== 'ajax') return this.wholeList(panel, count);
+    return (await this.hubPage(panel, 1)).map(event => fromHub(event, this.tp, false));
+  }
+
+  /** The log from its beginning. A hub's session is renewed first. */
+  async log(): Promise<EventLog> {
+    const panel = await this.openPanel();
+    return panel.type === 'ajax' ? this.hubLog(panel, 1, []) : { events: await this.wholeList(panel, CROW_LOG) };
+  }
+
+  private async openPanel(): Promise<OpenPanel> {
+    const panel = await this.session.openPanel();
+    if (!panel) throw new Error('No panel is open');
+    return panel;
+  }
+
+  private async wholeList(panel: Exclude<OpenPanel, Hub>, count: number): Promise<PanelEvent[]> {
+    const { sdk } = await this.vendors();
+    if (panel.type === 'crow') return CrowEvents.parse(await sdk.getEvents({ ...panel.crow, page: 1, pageSize: count })).results.map(fromCrow);
+    const chosen = this.translate.get();
+    const lang = { '': 'en', en: 'en', hu: 'hu', no: 'nb', se: 'sv' }[chosen];
+    const area = this.tp.transform('AREA');
+    const events = PowerManageEvents.parse(await sdk.getEventsTyco({ ...panel.tyco, body: { lang } }));
+    return events.map(event => fromPowerManage(event, area)).reverse();
+  }
+
+  private async hubLog(panel: Hub, page: number, before: readonly HubEvent[]): Promise<EventLog> {
+    const tokens = await this.logger.refreshAjaxToken();
+    if (!tokens) throw new Error('TOKEN_NULL'); // the user has been told, and the logger says no more
+    const found = await this.hubPage({ ...panel, ajax: { ...panel.ajax, token: tokens.aToken } }, page);
+    // What has happened since the log's beginning was read moves older events back, into this page. It is shown when the log is read anew.
+    const [newest] = before;
+    const known = new Set(before.map(keyOf));
+    const added = found.filter(event => !known.has(keyOf(event)) && !(newest && timeOf(event) > timeOf(newest)));
+    const all = [...before, ...added];
+    const isLast = found.length < HUB_PAGE;
+    if (!added.length && !isLast) return this.hubLog(panel, page + 1, all);
+    return { events: all.map(event => fromHub(event, this.tp, true)), ...(!isLast && { more: () => this.hubLog(panel, page + 1, all) }) };
+  }
+
+  private async hubPage({ ajax, userId, hubId }: Hub, page: number): Promise<HubEvent[]> {
+    const { sdk, tail } = await this.vendors();
+    return HubEvents.parse(await sdk.getHubInfo({ ...ajax, body: { userId, hubId, more: page === 1 ? tail`logs` : tail`logs?page=${page}` } }));
+  }
+
+  private async vendors() {
+    const [{ SdkService }, { tail }] = await Promise.all([import('#sdk/sdk.service'), import('#sdk/address')]);
+    return { sdk: this.injector.get(SdkService), tail };
+  }
+}
+
+const timeOf = ({ timestamp }: HubEvent) => new Date(timestamp).getTime();
+const keyOf = ({ timestamp, eventCode, sourceObjectId, sourceObjectName }: HubEvent) => [timestamp, eventCode, sourceObjectId, sourceObjectName].join();

@@ -1,0 +1,56 @@
+import * as z from 'zod/mini';
+import { powerManageTime } from '#core/server-time';
+import { icon, OTHER, type EventIcon, type PanelEvent } from './panel-event.ts';
+
+/** By `type_id`. */
+const ICONS: Partial<Record<number, EventIcon>> = {
+  3: icon('notifications', 'danger'),
+  8: icon('hammer', 'danger'),
+  9: icon('lock-closed', 'danger'),
+  26: icon('refresh', 'secondary'),
+  27: icon('refresh', 'success'),
+  31: icon('close', 'danger'),
+  34: icon('cloud-offline', 'warning'),
+  36: icon('flame', 'danger'),
+  37: icon('refresh', 'secondary'),
+  43: icon('alert-circle', 'warning'),
+  48: icon('refresh', 'secondary'),
+  50: icon('refresh', 'secondary'),
+  85: icon('lock-closed', 'quaternary'),
+  86: icon('lock-closed', 'danger'),
+  89: icon('lock-open', 'success'),
+  93: icon('lock-closed', 'warning'),
+  97: icon('toggle', 'secondary'),
+  993: icon('cloud-offline', 'quinary'),
+  994: icon('cloud-done', 'success'),
+};
+
+/** Oldest first. */
+export const PowerManageEvents = z.array(
+  z.object({
+    event: z.number(),
+    type_id: z.number(),
+    /** "NONE" when it is neither about arming nor an alarm. */
+    label: z.nullish(z.string()),
+    description: z.nullish(z.string()),
+    partitions: z.nullish(z.union([z.array(z.union([z.number(), z.string()])), z.number(), z.string()])),
+    appointment: z.nullish(z.string()),
+    datetime: z.string(),
+    zone: z.nullish(z.union([z.number(), z.string()])),
+    video: z.nullish(z.boolean()),
+  }),
+);
+type PowerManageEvent = z.infer<typeof PowerManageEvents>[number];
+
+/** `area` is the word for it in the user's language. */
+export function fromPowerManage(record: PowerManageEvent, area: string): PanelEvent {
+  const { event, type_id, label, description, partitions, appointment, datetime, zone, video } = record;
+  const where = partitions?.toString();
+  return {
+    icon: ICONS[type_id] ?? OTHER,
+    text: [description, where && ` ${area} ${where}`, appointment].filter(Boolean).join(' · ').trim(),
+    created: powerManageTime(datetime),
+    ...(label && label !== 'NONE' && { actor: (appointment ?? '').trim().split(/\s+/).slice(0, 2).join(' ') }),
+    ...(video && { video, event, ...(zone && { zone }) }),
+  };
+}
