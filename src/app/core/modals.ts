@@ -9,6 +9,11 @@ interface Look {
   closesOutside?: boolean;
 }
 
+export interface Outcome<Result> {
+  data?: Result;
+  role?: string;
+}
+
 /** Pages above the current one. Ionic's part for them is loaded with the first. */
 @Injectable({ providedIn: 'root' })
 export class Modals {
@@ -16,7 +21,12 @@ export class Modals {
   private controller?: ModalController;
 
   /** What the page was dismissed with; undefined when it was closed otherwise. */
-  async open<Result>(component: Type<unknown>, { cssClass, inputs, closesOutside = false }: Look = {}): Promise<Result | undefined> {
+  async open<Result>(component: Type<unknown>, look?: Look): Promise<Result | undefined> {
+    return (await this.openForOutcome<Result>(component, look)).data;
+  }
+
+  /** For pages that also tell a role: see modal-dismiss-code.ts. Both are missing when the page was closed otherwise. */
+  async openForOutcome<Result>(component: Type<unknown>, { cssClass, inputs, closesOutside = false }: Look = {}): Promise<Outcome<Result>> {
     const { ModalController } = await import('@ionic/angular/modal-controller');
     this.controller ??= runInInjectionContext(this.injector, () => new ModalController());
     const modal = await this.controller.create({
@@ -26,13 +36,14 @@ export class Modals {
       ...(inputs && { componentProps: inputs }),
     });
     await modal.present();
-    const { data } = await modal.onDidDismiss<Result>();
-    return data;
+    const { data, role } = await modal.onDidDismiss<Result>();
+    // The framework's own roles mean nothing to pages.
+    return { ...(data !== undefined && { data }), ...(role && role !== 'backdrop' && role !== 'gesture' && { role }) };
   }
 
   /** For the page itself: closes it with its answer. */
-  async dismiss(answer?: unknown): Promise<void> {
-    await (await this.top())?.dismiss(answer);
+  async dismiss(answer?: unknown, role?: string): Promise<void> {
+    await (await this.top())?.dismiss(answer, role);
   }
 
   /** The topmost one, if any is open. */

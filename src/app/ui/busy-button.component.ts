@@ -1,0 +1,27 @@
+import { Component, booleanAttribute, input } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '#core/translate.pipe';
+
+/** The main button of a form. While its work runs, it turns and can't be tapped again. */
+@Component({
+  selector: 'app-busy-button',
+  template: `
+    <ion-button expand="block" [type]="type()" [color]="color()" [fill]="fill()" [disabled]="disabled() || busy()">
+      @if (busy()) {
+        <ion-spinner name="crescent" [attr.aria-label]="'PLEASE_WAIT' | tp" />
+      } @else {
+        <ng-content />
+      }
+    </ion-button>
+  `,
+  styles: ':host { display: block }',
+  imports: [IonButton, IonSpinner, TranslatePipe],
+})
+export class BusyButtonComponent {
+  readonly busy = input(false, { transform: booleanAttribute });
+  readonly disabled = input(false, { transform: booleanAttribute });
+  readonly type = input<'button' | 'submit'>('button');
+  readonly color = input<string>();
+  readonly fill = input<'clear' | 'outline' | 'solid'>();
+}
