@@ -5,7 +5,7 @@ export interface PanelEvent {
   icon: EventIcon;
   text: string;
   created: Date;
-  /** Set when somebody armed or disarmed: who it was, or empty. */
+  /** Only of what changes the arming state (PowerManage: alarms, too): who caused it, or empty. The first one belongs to the present state. */
   actor?: string;
 
   /** Hub: the device or the user that caused it. */
