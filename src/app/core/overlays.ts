@@ -1,4 +1,5 @@
 import { Injectable, Injector, inject } from '@angular/core';
+import type { AlertButton, AlertInput } from '@ionic/core';
 import { markup, type Message } from './markup.ts';
 import { Modals } from './modals.ts';
 import { redact } from './redact.ts';
@@ -13,11 +14,25 @@ interface Waiting {
   color: ToastColor;
 }
 
+/** Codes are masked, and typed on the number keys. */
+interface Field {
+  text: string;
+  isCode?: boolean;
+  isPhone?: boolean;
+}
+
+interface Question<Name extends string> {
+  message?: string;
+  /** False keeps the question open; the user must be told why. */
+  accept?: (values: Record<Name, string>) => boolean;
+}
+
 interface Alert {
   header: string;
+  inputs?: AlertInput[];
   message?: Message | undefined;
   subHeader?: string | undefined;
-  buttons: { text: string; role?: string; cssClass: string }[];
+  buttons: AlertButton[];
   /** A tap beside it closes it. */
   backdropDismiss?: boolean;
 }
@@ -113,6 +128,30 @@ export class Overlays {
       { text: this.tp.transform('NO'), role: 'cancel', cssClass: 'dark' },
       { text: this.tp.transform('YES'), role: 'confirm', cssClass: 'dark' },
     ];
+  }
+
+  /** Asks for something to type. The values by the fields' names; undefined when it was cancelled. */
+  async presentInputs<Name extends string>(
+    header: string,
+    fields: Record<Name, Field>,
+    { message, accept = () => true }: Question<Name> = {},
+  ): Promise<Record<Name, string> | undefined> {
+    const alert = await this.openAlert({
+      header,
+      message,
+      inputs: (Object.entries(fields) as [Name, Field][]).map(([name, { text, isCode, isPhone }]) => ({
+        name,
+        placeholder: text,
+        type: isCode ? 'password' : isPhone ? 'tel' : 'text',
+        attributes: { 'aria-label': text, autocomplete: 'off', ...(isCode && { inputmode: 'numeric' }) },
+      })),
+      buttons: [
+        { text: this.tp.transform('CANCEL'), role: 'cancel', cssClass: 'dark' },
+        { text: this.tp.transform('OK'), role: 'ok', cssClass: 'dark', handler: accept },
+      ],
+    });
+    const { role, data } = await alert.onDidDismiss<{ values: Record<Name, string> }>();
+    return role === 'ok' ? data?.values : undefined;
   }
 
   /** Resolves as soon as it is shown. */

@@ -19,6 +19,13 @@ export type OpenPanel =
   | (Panel & { type: 'tyco'; tyco: { uToken: string; sToken: string; url: string; apiVersion: number } })
   | (Panel & { type: 'ajax'; ajax: { token: string; apiKey: string }; userId: string; hubId: string; role: StoredValues['ajaxRole'] });
 
+/** What a vendor's cloud said when a panel was opened there. */
+export type NewPanel = { /** Of its record in the back office; Crow panels may have none. */ docId?: string | undefined } & (
+  | { type: 'crow' }
+  | { type: 'tyco'; serial: string; url: string; apiVersion: number; uToken: string; sToken: string }
+  | { type: 'ajax'; role: StoredValues['ajaxRole']; user: StoredValues['ajaxUser'] }
+);
+
 interface Tokens {
   token?: unknown;
   uToken?: unknown;
@@ -81,6 +88,23 @@ export class SessionService {
     if (vendor === 'Ajax') return !token || token === stored.ajaxToken;
     const userTokens: unknown[] = [stored.userToken, ...Object.values(stored.userTokens ?? {})];
     return (!uToken || userTokens.includes(uToken)) && (!sToken || sToken === stored.sessionToken);
+  }
+
+  /** Before the way to a panel: all that its pages read, together, so that no token goes to another panel's server. */
+  async preparePanel(panel: NewPanel): Promise<void> {
+    const common = { pType: panel.type, systemDocId: panel.docId };
+    if (panel.type === 'crow') return this.store.write(common);
+    if (panel.type === 'ajax') return this.store.write({ ...common, ajaxRole: panel.role, ajaxUser: panel.user });
+    const { serial, url, apiVersion, uToken, sToken } = panel;
+    const opened = new Set(await this.store.get('userCodesTyco')).add(serial);
+    await this.store.write({
+      ...common,
+      serverUrl: url,
+      serverVersion: apiVersion,
+      userToken: uToken,
+      sessionToken: sToken,
+      userCodesTyco: [...opened],
+    });
   }
 
   /** The key of a panel's route becomes the open panel. */

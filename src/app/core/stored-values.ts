@@ -40,7 +40,7 @@ export interface StoredValues {
   sessionToken: string;
   serverUrl: string;
   serverVersion: number;
-  /** "SERIAL-code" of each panel that was opened with a code. */
+  /** Serials of the panels that were opened. */
   userCodesTyco: string[];
   tycoPanelInfo: Record<string, unknown>;
 

@@ -59,7 +59,8 @@ export class UtilsService {
   }
 }
 
-const plain = (text: string) =>
+/** Without accents and capitals: what a search compares. */
+export const plain = (text: string) =>
   text
     .toLowerCase()
     .normalize('NFD')

@@ -44,6 +44,9 @@ const HUB_WORDS: readonly (readonly [words: string[], key: TextKey, duration: nu
   [['requests per minute', 'exceeded'], 'REQUESTS_EXCEEDED', 4000],
 ];
 
+/** Each page of a hub asks for new tokens. Those that were fetched for the page before are new enough. */
+const FRESH = 60_000;
+
 /** The sessions at the vendors' clouds: how they are renewed, and how they end. Each ends once, however many calls notice it. */
 @Injectable({ providedIn: 'root' })
 export class VendorSessions {
@@ -58,6 +61,7 @@ export class VendorSessions {
 
   private readonly ending = new Map<string, Promise<void>>();
   private refreshing?: Promise<HubTokens | undefined>;
+  private newest = { token: '', time: 0 };
   private systemSubscribe?: Subscription;
   private watched = '';
 
@@ -112,17 +116,21 @@ export class VendorSessions {
   }
 
   private async renew(): Promise<HubTokens | undefined> {
-    const { ajaxUID, ajaxRefreshToken: sent } = await this.store.read('ajaxUID', 'ajaxRefreshToken');
+    const { ajaxUID, ajaxToken: before, ajaxRefreshToken: sent } = await this.store.read('ajaxUID', 'ajaxToken', 'ajaxRefreshToken');
     if (!ajaxUID || !sent) {
       await this.handleAjaxError('TOKEN_NULL');
       return undefined;
     }
+    if (before && before === this.newest.token && Date.now() - this.newest.time < FRESH) return { aToken: before, rToken: sent };
     // Meanwhile somebody may have signed in anew, or out.
     const isStillOurs = async () => (await this.store.get('ajaxRefreshToken')) === sent;
     try {
       const reply = (await (await this.sdk()).getRefreshToken(ajaxUID, sent)) as { sessionToken?: string; refreshToken?: string } | undefined;
       if (!reply?.sessionToken || !reply.refreshToken) throw new Error('The reply holds no tokens');
-      if (await isStillOurs()) await this.store.write({ ajaxToken: reply.sessionToken, ajaxRefreshToken: reply.refreshToken });
+      if (await isStillOurs()) {
+        await this.store.write({ ajaxToken: reply.sessionToken, ajaxRefreshToken: reply.refreshToken });
+        this.newest = { token: reply.sessionToken, time: Date.now() };
+      }
     } catch (error) {
       const isRefused = [400, 401, 403].includes((error as { status?: number }).status ?? 0);
       if (isRefused && (await isStillOurs())) await this.handleAjaxError('TOKEN_NULL');

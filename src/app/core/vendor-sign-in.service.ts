@@ -25,9 +25,10 @@ export class VendorSignIn {
   private readonly injector = inject(Injector);
   private readonly store = inject(Store);
   private readonly running = new Map<string, Promise<SignedIn>>();
+  private storing: Promise<unknown> = Promise.resolve();
 
   crow(user: AccountRecord): Promise<SignedIn> {
-    return this.once('crow', async () => {
+    return this.once(`crow ${user.uid}`, async () => {
       const password = await this.encryption.decrypt(user.crowPassword);
       if (!password) return { failure: 'no-password' };
       const sdk = await this.sdk();
@@ -35,7 +36,7 @@ export class VendorSignIn {
         body: { username: user.email, password, grant_type: 'password', client_id: SETTINGS.clientId, client_secret: SETTINGS.clientSecret },
       });
       const { access_token: token } = (reply ?? {}) as { access_token?: string };
-      if (!token) return { failure: 'failed' };
+      if (!token || !(await this.isStillHere(user))) return { failure: 'failed' };
       await this.store.set('access_token', token);
       return { token };
     });
@@ -43,25 +44,25 @@ export class VendorSignIn {
 
   /** Each server has accounts and tokens of its own. */
   powerManage(user: AccountRecord, { url, apiVersion }: Server): Promise<SignedIn> {
-    return this.once(`tyco ${url}`, async () => {
+    return this.once(`tyco ${url} ${user.uid}`, async () => {
       const password = await this.encryption.decrypt(user.tycoPassword);
       if (!password) return { failure: 'no-password' };
       const sdk = await this.sdk();
       const reply = await sdk.authTyco({ url, apiVersion, body: { email: user.email, password, app_id: 'xxxxxx' } });
       const { user_token: token } = (reply ?? {}) as { user_token?: string };
-      if (!token) return { failure: 'failed' };
+      if (!token || !(await this.isStillHere(user))) return { failure: 'failed' };
       await this.storeUserToken(url, token);
       return { token };
     });
   }
 
   hub(user: AccountRecord): Promise<SignedIn> {
-    return this.once('hub', async () => {
+    return this.once(`hub ${user.uid}`, async () => {
       if (!user.ajaxPassword) return { failure: 'no-password' };
       const sdk = await this.sdk();
       const reply = await sdk.authAjax({ body: { email: user.email, pw: user.ajaxPassword } });
       const { sessionToken: token, refreshToken, userId } = (reply ?? {}) as { sessionToken?: string; refreshToken?: string; userId?: string };
-      if (!token || !refreshToken || !userId) return { failure: 'failed' };
+      if (!token || !refreshToken || !userId || !(await this.isStillHere(user))) return { failure: 'failed' };
       await this.store.write({ ajaxToken: token, ajaxRefreshToken: refreshToken, ajaxUID: userId });
       return { token };
     });
@@ -72,20 +73,25 @@ export class VendorSignIn {
     return (await this.store.get('userTokens'))?.[url.toLowerCase()];
   }
 
-  async storeUserToken(url: string, token: string | undefined): Promise<void> {
-    const tokens = { ...(await this.store.get('userTokens')) };
-    if (token === undefined) delete tokens[url.toLowerCase()];
-    else tokens[url.toLowerCase()] = token;
-    await this.store.write({ userTokens: tokens });
+  /** One after the other: two servers may answer at the same time. */
+  storeUserToken(url: string, token: string): Promise<void> {
+    const done = this.storing.then(async () => this.store.set('userTokens', { ...(await this.store.get('userTokens')), [url.toLowerCase()]: token }));
+    this.storing = done.catch(() => undefined);
+    return done;
   }
 
-  private once(cloud: string, signIn: () => Promise<SignedIn>): Promise<SignedIn> {
+  /** Nobody gets the tokens of the person who used the phone before. */
+  private async isStillHere(user: AccountRecord): Promise<boolean> {
+    return (await this.store.get('user'))?.uid === user.uid;
+  }
+
+  private once(account: string, signIn: () => Promise<SignedIn>): Promise<SignedIn> {
     const running =
-      this.running.get(cloud) ??
+      this.running.get(account) ??
       signIn()
         .catch((error: unknown): SignedIn => ({ failure: reasonOf(error), error }))
-        .finally(() => this.running.delete(cloud));
-    this.running.set(cloud, running);
+        .finally(() => this.running.delete(account));
+    this.running.set(account, running);
     return running;
   }
 
