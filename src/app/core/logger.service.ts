@@ -1,7 +1,9 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { AppLog } from './app-log.ts';
+import { mentions } from './failure-text.ts';
 import type { Message } from './markup.ts';
 import { Overlays, type ToastColor } from './overlays.ts';
+import type { OpenPanel } from './session.service.ts';
 import { TranslatePipe } from './translate.pipe.ts';
 import type { HubTokens, VendorSessions } from './vendor-sessions.ts';
 
@@ -76,6 +78,17 @@ export class LoggerService {
   /** At the entry of a hub's page: the session's new tokens. Nothing when it is over; the user has been told then. */
   async refreshAjaxToken(): Promise<HubTokens | undefined> {
     return (await this.sessions()).refreshAjaxToken();
+  }
+
+  /**
+   * For every failed call of an open panel's vendor: logs it, and ends a session that the vendor doesn't know any more. A
+   * hub's refusals are also told to the user; what other vendors refused, the page tells.
+   */
+  async handlePanelError(panel: OpenPanel, err: unknown): Promise<void> {
+    if (panel.type === 'ajax') return this.handleAjaxError(err);
+    const isOver = panel.type === 'tyco' && mentions(err, 'WrongUserToken', 'SessionTokenNotFound', 'Unable to recognize session token');
+    await this.handleError(err);
+    if (isOver) await this.sessionExpired(panel.tyco.uToken, panel.tyco.sToken);
   }
 
   /** Returns to the list of systems when the back office ends the contract of the open one. */
