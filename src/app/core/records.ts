@@ -147,3 +147,31 @@ export interface CustomerRecord {
   cEmail: string;
   [field: string]: unknown;
 }
+
+/** An alarm company that sells the systems: a document of `Distributors`. */
+export interface DistributorRecord {
+  id: string;
+  name: string;
+  /** Its PowerManage server. */
+  ipmp?: { address?: string };
+}
+
+/** The cameras of one panel: a document of `DahuaDevices`. */
+export interface DahuaDevicesRecord {
+  id?: string;
+  panel: string;
+  devices: string[];
+  created?: string;
+  lastUpdated?: string;
+}
+
+/** A picture that an automation took: a document of `DahuaSnapshots`, with its file in the file storage. */
+export interface DahuaSnapshot {
+  id: string;
+  panel: string;
+  deviceId: string;
+  channelId: string;
+  channelName: string;
+  downloadUrl: string;
+  time: string;
+}

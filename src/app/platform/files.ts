@@ -28,13 +28,18 @@ export class Files {
     await uploadBytes(ref(storage, path), content, { contentType: content.type });
   }
 
-  /** By its path or its download address. */
+  /** By its path or its download address. One that is gone already counts as deleted. */
   async delete(path: string): Promise<void> {
     const { storage, ref, deleteObject } = await this.load();
-    await deleteObject(ref(storage, path));
+    await deleteObject(ref(storage, path)).catch(error => {
+      if (error.code !== 'storage/object-not-found') throw error;
+    });
   }
 
   private load(): ReturnType<typeof load> {
-    return (this.sdk ??= load());
+    return (this.sdk ??= load().catch(error => {
+      this.sdk = undefined; // the next try may have a connection
+      throw error;
+    }));
   }
 }

@@ -1,0 +1,102 @@
+import type { BrowserContext, Page } from '@playwright/test';
+import { build } from 'esbuild';
+import type {} from './backend.page.ts';
+import { PASSWORD, expect, test } from './journey.ts';
+
+const scripts = new Map<string, string>();
+
+test.beforeAll(async () => {
+  const { outputFiles } = await build({
+    entryPoints: ['e2e/backend.page.ts'],
+    outdir: '/',
+    bundle: true,
+    splitting: true,
+    write: false,
+    format: 'esm',
+    target: 'es2022',
+    tsconfigRaw: { compilerOptions: { experimentalDecorators: true } },
+  });
+  for (const { path, text } of outputFiles) scripts.set(path, text);
+});
+
+/** Each context is a phone of its own. */
+async function openPhone(context: BrowserContext, email = 'anna@example.com'): Promise<Page> {
+  await context.grantPermissions(['local-network-access']); // a page that a test makes up isn't local by itself
+  const page = await context.newPage();
+  await page.route('/', route => route.fulfill({ contentType: 'text/html', body: '<!doctype html><script type="module" src="/backend.page.js"></script>' }));
+  await page.route('/*.js', route => route.fulfill({ contentType: 'text/javascript', body: scripts.get(new URL(route.request().url()).pathname) ?? '' }));
+  await page.goto('/');
+  await page.waitForFunction(() => 'backend' in globalThis);
+  await page.evaluate(([email, password]) => backend.auth.signIn(email!, password!), [email, PASSWORD]);
+  return page;
+}
+
+const PUSH = { id: 'p1', email: 'anna@example.com', tokens: ['tablet', 'phone'], created: '2026-01-01T00:00:00.000Z', panels: ['A1'] };
+
+test('two phones change the push settings at once, and both changes count', async ({ browser, context, clouds, baseURL }) => {
+  await clouds.change({ documents: { 'FCM_tokens/p1': PUSH } });
+  const other = await browser.newContext({ baseURL: baseURL! });
+  const phones = await Promise.all([openPhone(context), openPhone(other)]);
+  await Promise.all([
+    phones[0]!.evaluate(() => backend.firebase.deleteFCMtoken('anna@example.com', 'phone')),
+    phones[1]!.evaluate(() => backend.firebase.saveOrUpdateFCMtoken('anna@example.com', ({ tokens }) => ({ tokens: [...tokens, 'watch'] }))),
+  ]);
+  const { documents } = await clouds.state();
+  expect(documents['FCM_tokens/p1']).toEqual({ ...PUSH, tokens: ['tablet', 'watch'], lastUpdated: expect.any(String) });
+  await other.close();
+});
+
+test('a person without push settings gets a record, but not for taking a token away', async ({ context, clouds }) => {
+  const records = async () => Object.entries((await clouds.state()).documents).filter(([path]) => path.startsWith('FCM_tokens/'));
+  const phone = await openPhone(context);
+  await phone.evaluate(() => backend.firebase.deleteFCMtoken('anna@example.com', 'phone'));
+  expect(await records()).toEqual([]);
+  await phone.evaluate(() => backend.firebase.saveOrUpdateFCMtoken('anna@example.com', () => ({ tokens: ['phone'] })));
+  const [[path, record]] = (await records()) as [[string, object]];
+  expect(record).toEqual({
+    id: path.split('/')[1],
+    email: 'anna@example.com',
+    tokens: ['phone'],
+    created: expect.any(String),
+    lastUpdated: expect.any(String),
+  });
+});
+
+test('without a connection nothing counts as known, and a failed write never arrives later', async ({ context, clouds }) => {
+  await context.clock.install();
+  const phone = await openPhone(context, 'kari@example.com');
+  await clouds.fail({ service: 'documents', drop: true });
+  const outcomes = phone.evaluate(() => {
+    backend.firebase.watchCustomer('kari@example.com').subscribe(customer => backend.heard.push(customer ?? 'nobody'));
+    const tries = [backend.documents.set('SystemLog', 'late', { title: 'LATE' }), backend.firebase.getCustomerByEmail('kari@example.com')];
+    return Promise.all(tries.map(call => call.then(String, error => error.code as string)));
+  });
+  let isOver = false;
+  void outcomes.finally(() => (isOver = true));
+  while (!isOver) await context.clock.runFor(500);
+  expect(await outcomes).toEqual(['unavailable', 'unavailable']);
+  expect(await phone.evaluate(() => backend.heard)).toEqual([]);
+
+  await clouds.recover();
+  await context.clock.runFor(60_000);
+  await expect.poll(() => phone.evaluate(() => backend.heard)).toEqual(['nobody']);
+  await phone.evaluate(() => backend.documents.set('SystemLog', 'next', { title: 'NEXT' }));
+  const { documents } = await clouds.state();
+  expect([documents['SystemLog/late'], documents['SystemLog/next']]).toEqual([undefined, { title: 'NEXT' }]);
+});
+
+test('pictures are stored, listed and deleted; one that is gone already is no failure', async ({ context }) => {
+  const phone = await openPhone(context);
+  const counts = await phone.evaluate(async () => {
+    const { firebase } = backend;
+    const photos = () => firebase.getPhotos('annaATexample.com', 'profilePhotos');
+    const before = await photos();
+    await firebase.uploadPhoto('annaATexample.com', 'profilePhotos', new Blob(['picture'], { type: 'image/jpeg' }));
+    const [photo] = await photos();
+    const content = await (await fetch(photo!.src)).text();
+    await firebase.deletePhoto(photo!.src);
+    await firebase.deletePhoto(photo!.src);
+    return [before.length, content, (await photos()).length];
+  });
+  expect(counts).toEqual([0, 'picture', 0]);
+});
