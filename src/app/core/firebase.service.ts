@@ -50,7 +50,7 @@ export class FirebaseService {
 
   private changePushRecord(id: string, email: string, edit: (record: FcmTokenRecord) => Partial<FcmTokenRecord> | undefined): Promise<void> {
     return this.documents.change<FcmTokenRecord>(PUSH, id, current => {
-      const record = current ?? { email, tokens: [] };
+      const record = { ...current, email, tokens: current?.tokens ?? [] };
       const changes = edit(record);
       return changes && stamped({ ...record, ...changes, id });
     });

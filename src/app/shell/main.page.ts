@@ -1,11 +1,10 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { takeUntil } from 'rxjs';
-import { Documents } from '#platform/documents';
 import { Store } from '#platform/store';
+import { FirebaseService } from '#core/firebase.service';
 import { LoggerService } from '#core/logger.service';
 import { PanelMenu } from '#core/panel-menu';
-import type { CustomerRecord } from '#core/records';
 import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { menuEntries } from './menu-entries.ts';
@@ -20,7 +19,7 @@ import { NavBarComponent } from './nav-bar.component.ts';
 export class MainPage {
   protected readonly menu = inject(PanelMenu);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly documents = inject(Documents);
+  private readonly firebase = inject(FirebaseService);
   private readonly logger = inject(LoggerService);
   private readonly session = inject(SessionService);
   private readonly store = inject(Store);
@@ -51,12 +50,11 @@ export class MainPage {
   private async checkIfCustomer(): Promise<void> {
     const user = await this.store.get('user');
     if (!user) return;
-    this.documents
-      .live<CustomerRecord>('Customers', { where: [['cEmail', '==', user.email]] })
+    this.firebase
+      .watchCustomer(user.email)
       .pipe(takeUntilDestroyed(this.destroyRef), takeUntil(this.session.ended))
       .subscribe({
-        next: ({ records: [customer], isCurrent }) => {
-          if (!customer && !isCurrent) return;
+        next: customer => {
           void this.store.set('isCustomer', customer ?? null);
           if (customer) this.menu.enableNavItem('messages');
         },
