@@ -1,3 +1,5 @@
+import type { TextKey } from './translate.service.ts';
+
 /**
  * The text in which pages look for a vendor's words: the whole failure as JSON, without backslashes, because clouds put
  * JSON into texts and some words stand beside a quotation mark.
@@ -15,4 +17,14 @@ export function failureText(failure: unknown): string {
 export function mentions(failure: unknown, ...words: string[]): boolean {
   const text = failureText(failure);
   return words.some(word => text.includes(word));
+}
+
+/** What a vendor's words mean to people, and how long it takes to read it. */
+export type Meaning = readonly [words: readonly string[], text: TextKey, duration: number];
+
+/** The first row whose words all occur in the failure. The last row has none: it fits whatever else went wrong. */
+export function meaningOf(failure: unknown, rows: readonly [...Meaning[], Meaning]): { text: TextKey; duration: number } {
+  const content = failureText(failure);
+  const [, text, duration] = rows.find(([words]) => words.every(word => content.includes(word))) ?? rows.at(-1)!;
+  return { text, duration };
 }

@@ -137,7 +137,7 @@ export class InvitationService {
   async getInteractiveUser(email: string, server: string): Promise<InteractiveUser | undefined> {
     const { data } = (await this.tyco('GET_INTERACTIVE_USER', { server, email }, false)) as { data?: { count: number; rows: InteractiveUser[] } };
     if (!data) throw new Error('The reply names no users');
-    return data.count > 0 ? data.rows[0] : undefined;
+    return data.count > 0 ? data.rows.find(({ pru_email }) => pru_email.toLowerCase() === email.toLowerCase()) : undefined;
   }
 
   /** The reply's result. An answer that carries an error is a failure, whatever its status. */

@@ -7,7 +7,7 @@ import { TranslatePipe } from '#core/translate.pipe';
 @Component({
   selector: 'app-busy-button',
   template: `
-    <ion-button expand="block" [type]="type()" [color]="color()" [fill]="fill()" [disabled]="disabled() || busy()">
+    <ion-button expand="block" [type]="type()" [form]="form()" [color]="color()" [fill]="fill()" [disabled]="disabled() || busy()">
       @if (busy()) {
         <ion-spinner name="crescent" [attr.aria-label]="'PLEASE_WAIT' | tp" />
       } @else {
@@ -15,13 +15,24 @@ import { TranslatePipe } from '#core/translate.pipe';
       }
     </ion-button>
   `,
-  styles: ':host { display: block }',
+  styles: `
+    /* A tap on the disabled button must not reach what listens here. */
+    :host {
+      display: block;
+      pointer-events: none;
+    }
+    ion-button:not(.button-disabled) {
+      pointer-events: auto;
+    }
+  `,
   imports: [IonButton, IonSpinner, TranslatePipe],
 })
 export class BusyButtonComponent {
   readonly busy = input(false, { transform: booleanAttribute });
   readonly disabled = input(false, { transform: booleanAttribute });
   readonly type = input<'button' | 'submit'>('button');
+  /** The form's id, when the button stands outside of it. */
+  readonly form = input<string>();
   readonly color = input<string>();
   readonly fill = input<'clear' | 'outline' | 'solid'>();
 }

@@ -1,0 +1,221 @@
+import { Component, DestroyRef, computed, inject, input, signal, type OnInit } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { EncryptionService } from '#core/encryption.service';
+import { failureText } from '#core/failure-text';
+import { LoggerService } from '#core/logger.service';
+import { Modals } from '#core/modals';
+import { oneAtATime } from '#core/one-at-a-time';
+import { Overlays } from '#core/overlays';
+import type { AccountRecord } from '#core/records';
+import { TranslatePipe } from '#core/translate.pipe';
+import { TranslateService, type TextKey } from '#core/translate.service';
+import { TypedSignIn } from '#core/typed-sign-in';
+import { ValidationPatterns } from '#core/validation-patterns';
+import { SdkService } from '#sdk/sdk.service';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+import { LoadFailedComponent } from '#ui/load-failed.component';
+import { PasswordFieldComponent } from '#ui/password-field.component';
+
+/** Which account the hub's cloud has for the address: none, one whose codes are awaited, or a usable one. */
+type HubAccount = 'CHECKING' | 'UNCHECKED' | 'NO' | 'NOT_CONFIRMED' | 'CONFIRMED' | 'RESET_PW';
+
+const required = () => new FormControl('', { nonNullable: true, validators: Validators.required });
+const phone = () => new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.pattern(ValidationPatterns.phone)] });
+
+/** Signs in to the hub's cloud. With `ajaxUID` it only asks for the codes that confirm a new phone number. */
+@Component({
+  selector: 'app-ajax-auth',
+  templateUrl: './ajax-auth.component.html',
+  styleUrl: './vendor-auth.css',
+  imports: [
+    BusyButtonComponent,
+    IonButton,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonInput,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    LoadFailedComponent,
+    PasswordFieldComponent,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
+})
+export class AjaxAuthComponent implements OnInit {
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly encryption = inject(EncryptionService);
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  private readonly overlays = inject(Overlays);
+  private readonly sdk = inject(SdkService);
+  private readonly signIn = inject(TypedSignIn);
+  private readonly tp = inject(TranslatePipe);
+  private readonly translate = inject(TranslateService);
+
+  readonly user = input.required<AccountRecord>();
+  readonly ajaxUID = input<string>();
+  readonly aToken = input<string>();
+  protected readonly email = computed(() => this.user().email);
+
+  protected readonly ajaxUser = signal<HubAccount>('CHECKING');
+  /** The cloud knows the address, but its codes were never typed. */
+  protected readonly isKnown = signal(false);
+  /** Where the last code went. */
+  protected readonly phoneNumber = signal('');
+  protected readonly work = oneAtATime<'auth' | 'register' | 'confirm' | 'send'>();
+  /** All views share it. */
+  protected readonly authenticateForm = new FormGroup({
+    ajaxPw: required(),
+    confirmAjaxPw: required(),
+    phoneNumber: phone(),
+    confirmPhoneNumber: phone(),
+    /** The code from the mail alone is enough for a new password: the phone may be lost. */
+    phoneCode: new FormControl('', { nonNullable: true }),
+    emailCode: required(),
+  });
+  protected readonly fields = this.authenticateForm.controls;
+
+  ngOnInit(): void {
+    if (this.ajaxUID()) this.ajaxUser.set('NOT_CONFIRMED');
+    else void this.checkUser();
+  }
+
+  protected async checkUser(): Promise<void> {
+    this.ajaxUser.set('CHECKING');
+    try {
+      const account = await this.sdk.getAccountByEmailOrPhone({ token: '', body: { email: this.email() } });
+      this.isKnown.set(true);
+      this.ajaxUser.set((account as { confirmed?: boolean }).confirmed === true ? 'CONFIRMED' : 'NOT_CONFIRMED');
+    } catch (error) {
+      const text = failureText(error);
+      if (text.includes('Account not found')) return this.ajaxUser.set('NO');
+      this.ajaxUser.set('UNCHECKED');
+      if (text.includes('requests per minute') && text.includes('exceeded')) this.tell('REQUESTS_EXCEEDED', 4000);
+    }
+  }
+
+  protected authenticate(): Promise<void> {
+    return this.do('auth', async () => {
+      const signedIn = await this.signIn.hub(this.user(), this.fields.ajaxPw.value);
+      if (!this.destroyRef.destroyed) await this.modals.dismiss(signedIn);
+    });
+  }
+
+  protected async registAjaxUser(): Promise<void> {
+    const { ajaxPw, confirmAjaxPw, phoneNumber, confirmPhoneNumber } = this.authenticateForm.getRawValue();
+    if (phoneNumber !== confirmPhoneNumber) return this.tell('PHONENUMBERS_NOT_MATCH', 2500);
+    if (ajaxPw !== confirmAjaxPw) return this.tell('PW_NOT_MATCH', 2500);
+    await this.do('register', () => this.register(phoneNumber));
+  }
+
+  private async register(phone: string): Promise<void> {
+    const body = {
+      login: this.email(),
+      passwordHash: await this.encryption.sha256hash(this.fields.ajaxPw.value),
+      phone,
+      firstName: this.user().firstname,
+      language: this.translate.get() || 'en',
+      agreementVersion: 0,
+      phoneValidationType: 'SMS',
+    };
+    const reply = (await this.sdk.createUserAjax({ body })) as { userId?: string; validationRequired?: boolean } | undefined;
+    if (!reply?.userId) throw new Error('The reply names no user');
+    this.phoneNumber.set(phone);
+    this.empty('emailCode', 'phoneCode');
+    this.ajaxUser.set(reply.validationRequired === true ? 'NOT_CONFIRMED' : reply.validationRequired === false ? 'CONFIRMED' : 'NO');
+    if (reply.validationRequired) this.tell('ACTIVATION_CODES_SENT', 2000);
+  }
+
+  /** New codes. They come with a registration, so that needs a password; or with another change of the phone number. */
+  protected async sendAgain(): Promise<void> {
+    const [userId, token] = [this.ajaxUID(), this.aToken()];
+    if (!userId && !this.fields.ajaxPw.value) return this.ajaxUser.set('NO');
+    const typed = await this.presentUserPhoneDialog();
+    const newPhone = typed || this.phoneNumber();
+    if (typed === undefined || !newPhone) return;
+    await this.do('send', async () => {
+      if (!userId) return this.register(newPhone);
+      await this.sdk.changeUserPhone({ token: token ?? '', body: { userId, ajaxPwHash: this.user().ajaxPassword, newPhone } });
+      this.phoneNumber.set(newPhone);
+      this.empty('emailCode', 'phoneCode');
+      this.tell('CODES_SENT', 2000);
+    });
+  }
+
+  /** Undefined when it was cancelled; the empty text for the number that the codes went to before. */
+  private async presentUserPhoneDialog(): Promise<string | undefined> {
+    const answer = await this.overlays.presentInputs(
+      this.tp.transform('PHONE_NUMBER_CONFIRM'),
+      { phoneNumber: { text: this.tp.transform('PHONE_NUMBER'), isPhone: true } },
+      {
+        message: this.tp.transform('ENTER_PHONE_NUMBER'),
+        accept: ({ phoneNumber }) => {
+          const isRight = phoneNumber ? ValidationPatterns.phone.test(phoneNumber) : !!this.phoneNumber();
+          if (!isRight) this.tell('ENTER_VALID_PHONE', 3000);
+          return isRight;
+        },
+      },
+    );
+    return answer?.phoneNumber;
+  }
+
+  protected confirmRegistrationOrPhone(): Promise<void> {
+    return this.do('confirm', async () => {
+      const [userId, token] = [this.ajaxUID(), this.aToken()];
+      const { phoneCode: phoneToken, emailCode: emailToken } = this.authenticateForm.getRawValue();
+      await this.sdk.contactInfoConfirmAjax({ ...(token && { token }), body: { email: this.email(), phoneToken, emailToken, ...(userId && { userId }) } });
+      if (userId) return this.destroyRef.destroyed ? undefined : this.modals.dismiss('SUCCESS_PHONE_CONFIRM');
+      this.empty('ajaxPw');
+      this.ajaxUser.set('CONFIRMED');
+      this.tell('SUCCESSFUL_ACTIVATION', 1500);
+    });
+  }
+
+  protected forgotPassword(): Promise<void> {
+    return this.do('send', async () => {
+      await this.sdk.resetPasswordAjax({ body: { phoneOrEmail: this.email() } });
+      this.empty('ajaxPw', 'confirmAjaxPw', 'emailCode', 'phoneCode');
+      this.ajaxUser.set('RESET_PW');
+      this.tell('CODES_SENT', 2000);
+    });
+  }
+
+  protected async resetPasswordConfirm(): Promise<void> {
+    const { ajaxPw, confirmAjaxPw, phoneCode, emailCode: mailCode } = this.authenticateForm.getRawValue();
+    if (ajaxPw !== confirmAjaxPw) return this.tell('PW_NOT_MATCH', 2500);
+    await this.do('confirm', async () => {
+      const newPw = await this.encryption.sha256hash(ajaxPw);
+      await this.sdk.resetPasswordConfirmAjax({ body: { phoneOrEmail: this.email(), phoneCode, mailCode, newPw } });
+      this.empty('ajaxPw', 'confirmAjaxPw', 'emailCode', 'phoneCode');
+      this.ajaxUser.set('CONFIRMED');
+      this.tell('PW_CHANGED', 2500);
+    });
+  }
+
+  protected async cancel(): Promise<void> {
+    await this.modals.dismiss();
+  }
+
+  private do(name: 'auth' | 'register' | 'confirm' | 'send', action: () => Promise<void>): Promise<void> {
+    return this.work.run(name, () => action().catch(error => this.logger.handleAjaxError(error)));
+  }
+
+  /** Their error marks go, too. */
+  private empty(...names: (keyof typeof this.fields)[]): void {
+    for (const name of names) this.fields[name].reset();
+  }
+
+  private tell(text: TextKey, duration: number): void {
+    this.logger.showToast(this.tp.transform(text), duration);
+  }
+}

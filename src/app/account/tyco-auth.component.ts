@@ -1,0 +1,191 @@
+import { Component, DestroyRef, computed, inject, input, signal, type OnInit } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { meaningOf, type Meaning } from '#core/failure-text';
+import { InvitationService } from '#core/invitation.service';
+import { LoggerService } from '#core/logger.service';
+import { Modals } from '#core/modals';
+import { oneAtATime } from '#core/one-at-a-time';
+import type { AccountRecord } from '#core/records';
+import { TranslatePipe } from '#core/translate.pipe';
+import { TypedSignIn } from '#core/typed-sign-in';
+import { SdkService } from '#sdk/sdk.service';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+import { LoadFailedComponent } from '#ui/load-failed.component';
+import { PasswordFieldComponent } from '#ui/password-field.component';
+
+type View = 'checking' | 'unchecked' | 'not-found' | 'suspended' | 'sign-in' | 'set-password' | 'reset';
+
+const VIEWS = { verified: 'sign-in', registered: 'set-password', suspended: 'suspended' } as const;
+
+const SIGN_IN_WORDS: readonly [...Meaning[], Meaning] = [
+  [['WrongCombination'], 'INVALID_TYCO_PASSWORD', 2000],
+  [['wrong_combination'], 'INVALID_TYCO_PASSWORD', 2000],
+  [['UserIsSuspended'], 'USER_IS_SUSPENDED', 2000],
+  [['UserTemporaryBlocked'], 'LOGIN_TEMP_BLOCKED', 2000],
+  [[], 'SOMETHING_WRONG', 2000],
+];
+const RESET_WORDS: readonly [...Meaning[], Meaning] = [
+  [['UserIsSuspended'], 'USER_IS_SUSPENDED', 2000],
+  [['UserTemporaryBlocked'], 'LOGIN_TEMP_BLOCKED', 2000],
+  [[], 'SOMETHING_WRONG', 2000],
+];
+const NEW_PASSWORD_WORDS: readonly [...Meaning[], Meaning] = [
+  [['minLength:8'], 'PW_REQUIREMENTS_2', 6000],
+  [['reset_password_code', 'incorrect'], 'INCORRECT_ACCESS_CODE', 3000],
+  [['BadRequestParams', 'new_password'], 'PW_REQUIREMENTS_2', 6000],
+  [[], 'SOMETHING_WRONG', 2500],
+];
+const OTHER_WORDS: readonly [Meaning] = [[[], 'SOMETHING_WRONG', 2000]];
+
+const required = () => new FormControl('', { nonNullable: true, validators: Validators.required });
+
+/** Signs in to a PowerManage server. Each server has accounts of its own, which belong to the e-mail address. */
+@Component({
+  selector: 'app-tyco-auth',
+  templateUrl: './tyco-auth.component.html',
+  styleUrl: './vendor-auth.css',
+  imports: [
+    BusyButtonComponent,
+    IonButton,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonInput,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    LoadFailedComponent,
+    PasswordFieldComponent,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
+})
+export class TycoAuthComponent implements OnInit {
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly invitations = inject(InvitationService);
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  private readonly sdk = inject(SdkService);
+  private readonly signIn = inject(TypedSignIn);
+  private readonly tp = inject(TranslatePipe);
+
+  readonly user = input.required<AccountRecord>();
+  /** The server's host. */
+  readonly sU = input.required<string>();
+  /** The version of its interface. */
+  readonly sV = input.required<number>();
+
+  protected readonly view = signal<View>('checking');
+  protected readonly work = oneAtATime<'auth' | 'register' | 'send' | 'save'>();
+  protected readonly email = computed(() => this.user().email);
+  private readonly server = computed(() => ({ url: this.sU(), apiVersion: this.sV() }));
+
+  protected readonly authenticateForm = new FormGroup({ tycoPw: required() });
+  protected readonly accessCodeForm = new FormGroup({ email_access_code: required(), newPw: required(), confirmNewPw: required() });
+
+  ngOnInit(): void {
+    void this.checkInteractiveUser();
+  }
+
+  protected async checkInteractiveUser(): Promise<void> {
+    this.view.set('checking');
+    try {
+      const found = await this.invitations.getInteractiveUser(this.email(), this.sU());
+      this.log(`INTERACTIVE_CHECK${found ? `: ${found.pru_status.toUpperCase()}` : ''}`, { user: found });
+      const view = found ? VIEWS[found.pru_status] : 'not-found';
+      if (!view) throw new Error(`Unknown status: ${found?.pru_status}`);
+      this.view.set(view);
+    } catch (error) {
+      this.view.set('unchecked');
+      this.tell('INTERACTIVE_CHECK_ERROR', error, OTHER_WORDS);
+    }
+    if (this.view() === 'set-password') await this.registrateIU();
+  }
+
+  /** The server mails a code, with which the first password is set. */
+  protected registrateIU(): Promise<void> {
+    return this.work.run('register', async () => {
+      try {
+        await this.sdk.registInteractiveUser({ ...this.server(), body: { email: this.email() } });
+        this.log('INTERACTIVE_REG_SUCC_EMAIL_SENT');
+        this.view.set('set-password');
+      } catch (error) {
+        this.view.set('not-found');
+        this.tell('INTERACTIVE_REG_ERROR', error, OTHER_WORDS);
+      }
+    });
+  }
+
+  protected forgotPassword(): Promise<void> {
+    return this.work.run('send', async () => {
+      this.authenticateForm.reset();
+      this.view.set('reset');
+      try {
+        await this.sdk.resetPwTyco({ ...this.server(), body: { email: this.email() } });
+        this.log('INTERACTIVE_PW_RESET_SENT');
+      } catch (error) {
+        this.tell('INTERACTIVE_PW_RESET_ERROR', error, RESET_WORDS);
+      }
+    });
+  }
+
+  /** Sets the new password. */
+  protected async checkAccessCode(): Promise<void> {
+    const { email_access_code, newPw, confirmNewPw } = this.accessCodeForm.getRawValue();
+    if (this.accessCodeForm.invalid) return;
+    if (newPw !== confirmNewPw) return this.logger.showToast(this.tp.transform('PW_NOT_MATCH'), 2000);
+    await this.work.run('save', async () => {
+      try {
+        const body = { reset_password_code: email_access_code, new_password: newPw, app_id: 'xxxx' };
+        await this.sdk.resetPwCompleteTyco({ ...this.server(), body });
+      } catch (error) {
+        return this.tell('INTERACTIVE_VERIFIED_ERROR', error, NEW_PASSWORD_WORDS);
+      }
+      this.logger.showToast(this.tp.transform('AUTHENTICATE_WITH_NEW_PW'), 3500);
+      // The server has the new password by now, whatever happens to the record: the next sign-in writes it again.
+      await this.signIn.keepTycoPassword(this.user(), newPw).then(
+        () => this.log('INTERACTIVE_VERIFIED_SUCC'),
+        error => void this.logger.handleError(error),
+      );
+      this.accessCodeForm.reset();
+      this.view.set('sign-in');
+    });
+  }
+
+  protected async auth(): Promise<void> {
+    if (this.authenticateForm.invalid) return;
+    await this.work.run('auth', async () => {
+      try {
+        const signedIn = await this.signIn.powerManage(this.user(), this.server(), this.authenticateForm.getRawValue().tycoPw);
+        this.log('INTERACTIVE_AUTH_SUCC');
+        if (!this.destroyRef.destroyed) await this.modals.dismiss(signedIn);
+      } catch (error) {
+        this.tell('INTERACTIVE_AUTH_ERROR', error, SIGN_IN_WORDS);
+      }
+    });
+  }
+
+  protected async cancel(): Promise<void> {
+    await this.modals.dismiss();
+  }
+
+  private log(title: string, more = {}): void {
+    void this.logger.addLogItem(title, { ...more, email: this.email(), sU: this.sU(), sV: this.sV() });
+  }
+
+  private tell(title: string, error: unknown, words: readonly [...Meaning[], Meaning]): void {
+    void this.logger.addLogItem(title, { error, email: this.email(), sU: this.sU(), sV: this.sV() }, 'error');
+    const { text, duration } = meaningOf(error, words);
+    this.logger.showToast(this.tp.transform(text), duration);
+  }
+}

@@ -1,0 +1,35 @@
+import { Injectable, inject } from '@angular/core';
+import { Modals } from './modals.ts';
+import type { AccountRecord } from './records.ts';
+import type { CrowSignIn, HubSignIn, TycoSignIn } from './typed-sign-in.ts';
+import type { Server } from './vendor-sign-in.service.ts';
+
+/**
+ * Asks people to sign in to a vendor's cloud, to register there, or to choose a new password. When a modal answers, the
+ * password and the tokens are stored; without an answer it was cancelled.
+ */
+@Injectable({ providedIn: 'root' })
+export class VendorModals {
+  private readonly modals = inject(Modals);
+
+  async openTycoAuth(user: AccountRecord, { url, apiVersion }: Server): Promise<TycoSignIn | undefined> {
+    const { TycoAuthComponent } = await import('#account/tyco-auth.component');
+    return this.modals.open(TycoAuthComponent, { cssClass: 'mini-modal', inputs: { user, sU: url, sV: apiVersion } });
+  }
+
+  async openCrowAuth(user: AccountRecord): Promise<CrowSignIn | undefined> {
+    const { CrowAuthComponent } = await import('#account/crow-auth.component');
+    return this.modals.open(CrowAuthComponent, { cssClass: 'mini-modal', inputs: { user } });
+  }
+
+  async openAjaxAuth(user: AccountRecord): Promise<HubSignIn | undefined> {
+    const { AjaxAuthComponent } = await import('#account/ajax-auth.component');
+    return this.modals.open(AjaxAuthComponent, { cssClass: 'mini-modal', inputs: { user } });
+  }
+
+  /** After `changeUserPhone`: asks for the codes that the hub's cloud has sent. True when it took them. */
+  async confirmAjaxPhone(user: AccountRecord, ajaxUID: string, aToken: string): Promise<boolean> {
+    const { AjaxAuthComponent } = await import('#account/ajax-auth.component');
+    return (await this.modals.open(AjaxAuthComponent, { cssClass: 'mini-modal', inputs: { user, ajaxUID, aToken } })) === 'SUCCESS_PHONE_CONFIRM';
+  }
+}

@@ -1,0 +1,41 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import { SETTINGS } from '#platform/settings';
+import type { Server } from './vendor-sign-in.service.ts';
+
+/** Signing in at the vendors' clouds. What they refuse rejects; so does a reply without a token. */
+@Injectable({ providedIn: 'root' })
+export class VendorTokens {
+  private readonly injector = inject(Injector);
+
+  async crow(email: string, password: string): Promise<string> {
+    const { clientId: client_id, clientSecret: client_secret } = SETTINGS;
+    const reply = await (await this.sdk()).authCrow({ body: { username: email, password, grant_type: 'password', client_id, client_secret } });
+    return given(reply, 'access_token').access_token;
+  }
+
+  async powerManage({ url, apiVersion }: Server, email: string, password: string): Promise<string> {
+    const reply = await (await this.sdk()).authTyco({ url, apiVersion, body: { email, password, app_id: 'xxxxxx' } });
+    return given(reply, 'user_token').user_token;
+  }
+
+  /** With the password's digest. As the store keeps them. */
+  async hub(email: string, pw: string): Promise<{ ajaxToken: string; ajaxRefreshToken: string; ajaxUID: string }> {
+    const reply = await (await this.sdk()).authAjax({ body: { email, pw } });
+    const { sessionToken, refreshToken, userId } = given(reply, 'sessionToken', 'refreshToken', 'userId');
+    return { ajaxToken: sessionToken, ajaxRefreshToken: refreshToken, ajaxUID: userId };
+  }
+
+  private async sdk() {
+    const { SdkService } = await import('#sdk/sdk.service');
+    return this.injector.get(SdkService);
+  }
+}
+
+function given<Name extends string>(reply: unknown, ...names: Name[]): Record<Name, string> {
+  const values = (reply ?? {}) as Record<Name, string>;
+  if (!names.every(name => values[name])) throw new Error('The reply holds no token');
+  return values;
+}
+
+/** Of a Crow account. Whatever else fails says nothing about the password. */
+export const isWrongPassword = (error: unknown): boolean => [400, 401].includes((error as { status?: number }).status ?? 0);
