@@ -1,0 +1,49 @@
+import { Injectable, computed, inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { Subject } from 'rxjs';
+import type { PanelEvent } from '#core/events/panel-event';
+import { PanelEvents } from '#core/events/panel-events.service';
+import { load } from '#core/load';
+import { ControlContext } from '../control-context.ts';
+
+/** The newest events of the open panel: for their card, a hub's last picture, and the line that tells who armed. */
+@Injectable()
+export class LatestEvents {
+  private readonly context = inject(ControlContext);
+  private readonly panelEvents = inject(PanelEvents);
+
+  /** Newest first. */
+  readonly reading = load(
+    () => this.panelEvents.latest(10),
+    error => this.context.readingFailed(error),
+  );
+  /** What changed the arming state last. Its `actor` says who did it. */
+  readonly lastChange = computed(() => {
+    const state = this.reading.state();
+    return state.status === 'ready' ? state.value.find(({ actor }) => actor !== undefined) : undefined;
+  });
+  /** Something happened that this page may not know of: the arming state must be read again. */
+  readonly changed = new Subject<void>();
+
+  private known?: string;
+
+  constructor() {
+    this.context.atEachReload(() => this.read());
+    this.context.commanded.pipe(takeUntilDestroyed()).subscribe(() => void this.read());
+  }
+
+  async read(): Promise<void> {
+    await this.reading.run();
+    const state = this.reading.state();
+    if (state.status !== 'ready' || state.outdated) return;
+    const newest = state.value.slice(0, 3);
+    const before = this.known;
+    this.known = JSON.stringify(newest);
+    if (before !== undefined && before !== this.known && this.mayChangeState(newest[0])) this.changed.next();
+  }
+
+  private mayChangeState(event: PanelEvent | undefined): boolean {
+    const panel = this.context.panel();
+    return panel?.type === 'crow' || (panel?.type === 'ajax' && event?.sourceObjectId !== panel.userId);
+  }
+}
