@@ -129,7 +129,7 @@ export class FirebaseService {
   }
 
   /** First the picture: without its record nobody would find it again. */
-  async deleteDahuaSnapshot({ panel, deviceId, channelId, id }: DahuaSnapshot): Promise<void> {
+  async deleteDahuaSnapshot({ panel, deviceId, channelId, id }: Pick<DahuaSnapshot, 'panel' | 'deviceId' | 'channelId' | 'id'>): Promise<void> {
     await this.files.delete(`dahua-snapshots/${panel}/${deviceId}/${channelId}/${id}.jpg`);
     await this.documents.delete('DahuaSnapshots', id);
   }

@@ -4,6 +4,7 @@ import { markup, type Message } from './markup.ts';
 import { Modals } from './modals.ts';
 import { redact } from './redact.ts';
 import { TranslatePipe } from './translate.pipe.ts';
+import type { TextKey } from './translate.service.ts';
 
 export type ToastColor = 'alwaysDark' | 'success' | 'warning' | 'danger';
 
@@ -19,6 +20,8 @@ interface Field {
   text: string;
   isCode?: boolean;
   isPhone?: boolean;
+  /** Filled in already. */
+  value?: string;
 }
 
 interface Question<Name extends string> {
@@ -116,6 +119,13 @@ export class Overlays {
     return (await alert.onDidDismiss()).role === 'confirm';
   }
 
+  /** True when it shall be deleted. */
+  async presentDelete(message: Message): Promise<boolean> {
+    const buttons = this.noAndYes(['CANCEL', 'YES_DELETE']);
+    const alert = await this.openAlert({ header: this.tp.transform('DELETE'), message, buttons });
+    return (await alert.onDidDismiss()).role === 'confirm';
+  }
+
   /** For what can be decided later: a tap beside the question leaves it open, and answers undefined. */
   async presentDecision(header: string, message: Message): Promise<boolean | undefined> {
     const alert = await this.openAlert({ header, message, buttons: this.noAndYes(), backdropDismiss: true });
@@ -123,10 +133,10 @@ export class Overlays {
     return role === 'confirm' ? true : role === 'cancel' ? false : undefined;
   }
 
-  private noAndYes(): Alert['buttons'] {
+  private noAndYes([no, yes]: [TextKey, TextKey] = ['NO', 'YES']): Alert['buttons'] {
     return [
-      { text: this.tp.transform('NO'), role: 'cancel', cssClass: 'dark' },
-      { text: this.tp.transform('YES'), role: 'confirm', cssClass: 'dark' },
+      { text: this.tp.transform(no), role: 'cancel', cssClass: 'dark' },
+      { text: this.tp.transform(yes), role: 'confirm', cssClass: 'dark' },
     ];
   }
 
@@ -139,8 +149,9 @@ export class Overlays {
     const alert = await this.openAlert({
       header,
       message,
-      inputs: (Object.entries(fields) as [Name, Field][]).map(([name, { text, isCode, isPhone }]) => ({
+      inputs: (Object.entries(fields) as [Name, Field][]).map(([name, { text, isCode, isPhone, value }]) => ({
         name,
+        value,
         placeholder: text,
         type: isCode ? 'password' : isPhone ? 'tel' : 'text',
         attributes: { 'aria-label': text, autocomplete: 'off', ...(isCode && { inputmode: 'numeric' }) },

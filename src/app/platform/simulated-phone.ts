@@ -9,6 +9,8 @@ export interface SimulatedPhone {
   app?: { name: string; packageName: string; versionNumber: string; versionCode: string };
   /** What the next scans see; null when the scanner was closed, { error } when it fails. */
   scans?: (string | null | { error: string })[];
+  /** What the app has saved in the photo album; null when the user doesn't allow it. */
+  pictures?: { name: string; album: string }[] | null;
 }
 
 const KEY = 'simulated-phone';
