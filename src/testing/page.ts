@@ -48,24 +48,28 @@ export const frame = (): (Provider | EnvironmentProviders)[] => [
 
 export const told = (): Told => TestBed.inject(Told);
 
-/** Until nothing is being read, drawn or opened any more. Works with fake timers, too; those that wait longer go on waiting. */
+/** Until nothing is being read or drawn any more. Works with fake timers, too; those that wait longer go on waiting. */
 export async function settle(): Promise<void> {
-  const isOpening = () => !!document.querySelector('ion-modal.overlay-hidden');
-  for (let turn = 0; turn < 3 || (turn < 100 && isOpening()); turn++) {
+  for (let turn = 0; turn < 3; turn++) {
     await (vi.isFakeTimers() ? vi.advanceTimersByTimeAsync(0) : new Promise(resolve => setTimeout(resolve)));
     await TestBed.inject(ApplicationRef).whenStable();
   }
 }
 
-/** The first element that fits, and holds the text. Modals stand in `document.body`. */
+/** The first element that fits, holds the text and doesn't stand in an overlay that is still closed. Modals stand in `document.body`. */
 export function find(within: ParentNode, selector: string, text = ''): HTMLElement {
-  const found = [...within.querySelectorAll<HTMLElement>(selector)].find(element => element.textContent.includes(text));
+  const found = [...within.querySelectorAll<HTMLElement>(selector)].find(element => element.textContent.includes(text) && !element.closest('.overlay-hidden'));
   if (!found) throw new Error(`No ${selector} ${text && `with "${text}" `}in: ${(within as Element).textContent}`);
   return found;
 }
 
+/** As `find`, and waits for what is still being opened. The first overlay of a file takes a while. */
+export function appear(within: ParentNode, selector: string, text?: string): Promise<HTMLElement> {
+  return vi.waitFor(() => find(within, selector, text), { timeout: 4000 });
+}
+
 export async function click(within: ParentNode, selector: string, text?: string): Promise<void> {
-  find(within, selector, text).click();
+  (await appear(within, selector, text)).click();
   await settle();
 }
 
@@ -86,6 +90,10 @@ function overlays(told: Told): Partial<Overlays> {
     dismissLoading: async () => undefined,
     presentConfirmALert: async (header, message: Message = '', _okOnly, subHeader = '') => {
       told.questions.push([header, subHeader, markup(message)].filter(Boolean).join('\n'));
+      return told.answers.shift() ?? true;
+    },
+    presentDelete: async message => {
+      told.questions.push(markup(message));
       return told.answers.shift() ?? true;
     },
     showAlert: async (header, subHeader) => void told.questions.push(`${header}\n${subHeader}`),

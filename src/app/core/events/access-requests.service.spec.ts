@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { click, find, frame, told } from '#testing/page';
+import { appear, click, frame, told } from '#testing/page';
 import { LoggerService } from '#core/logger.service';
 import { Overlays } from '#core/overlays';
 import { HttpFailure } from '#platform/http';
@@ -25,7 +25,7 @@ beforeEach(async () => {
 
 async function ask(answer: string): Promise<string> {
   const outcome = service.ask();
-  const alert = await vi.waitFor(() => find(document.body, 'ion-alert:not(.overlay-hidden)'));
+  const alert = await appear(document.body, 'ion-alert');
   await (answer ? click(alert, 'button', answer) : click(alert, 'ion-backdrop'));
   return outcome;
 }
@@ -63,7 +63,7 @@ it.each([
   sdk.getAccessRequestAjax.mockResolvedValue({ ...request, accessTimeHours });
   expect(await service.waiting()).toBe(`Even <b>Dahl</b> (even@example.com) · ${short}`);
   const outcome = service.ask();
-  const message = await vi.waitFor(() => find(document.body, 'ion-alert:not(.overlay-hidden) .alert-message'));
+  const message = await appear(document.body, 'ion-alert .alert-message');
   expect(message.textContent).toBe(`Even <b>Dahl</b> (even@example.com) ${question}`);
   await click(document.body, 'ion-alert button', 'No');
   await outcome;
