@@ -1,61 +1,135 @@
-import { Component, inject } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
+import { toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonText } from '@ionic/angular/ion-text';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import type { ViewWillEnter } from '@ionic/angular/common';
-import { Documents } from '#platform/documents';
-import { Store } from '#platform/store';
-import { load } from '#core/load';
-import { LoggerService } from '#core/logger.service';
+import { delay, filter, map } from 'rxjs';
+import { Device } from '#platform/device';
+import { AccountService } from '#core/account.service';
+import { AppLog } from '#core/app-log';
 import { LogoutService } from '#core/logout.service';
 import { Navigation } from '#core/navigation';
-import { buildPanelKey, panelPath } from '#core/panel-key';
-import type { SystemRecord } from '#core/records';
-import type { PanelType } from '#core/stored-values';
 import { TranslatePipe } from '#core/translate.pipe';
+import { plain } from '#core/utils.service';
+import { VendorModals } from '#core/vendor-modals';
 import { LoadFailedComponent } from '#ui/load-failed.component';
+import { PanelCardComponent, type PanelStatus } from '#ui/panel-card.component';
+import { HubLogin } from './hub-login.ts';
+import { LastPanel } from './last-panel.ts';
+import { hasContract, type PanelListEntry } from './panel-list-entry.ts';
+import { PanelOpening } from './panel-opening.ts';
+import { PowerManageLogin } from './power-manage-login.ts';
+import { SystemsService } from './systems.service.ts';
+import { VendorAccess } from './vendor-access.ts';
 
-/** The user's systems as the back office knows them. */
+/** So long the list waits for the slower clouds, or it would grow under the finger. */
+const PATIENCE = 1000;
+
+/** All alarm systems of the user, of every vendor: the first page after the sign-in. */
 @Component({
   selector: 'app-start-panel',
   templateUrl: './start-panel.page.html',
-  imports: [IonButton, IonCard, IonContent, IonHeader, IonItem, IonSpinner, IonTitle, IonToolbar, LoadFailedComponent, TranslatePipe],
+  styleUrl: './start-panel.page.css',
+  providers: [HubLogin, LastPanel, PanelOpening, PowerManageLogin, SystemsService, VendorAccess],
+  imports: [
+    IonButton,
+    IonButtons,
+    IonCard,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonRefresher,
+    IonRefresherContent,
+    IonSearchbar,
+    IonSpinner,
+    IonText,
+    IonTitle,
+    IonToolbar,
+    LoadFailedComponent,
+    NgTemplateOutlet,
+    PanelCardComponent,
+    TranslatePipe,
+  ],
 })
-export class StartPanelPage implements ViewWillEnter {
-  private readonly documents = inject(Documents);
-  private readonly logger = inject(LoggerService);
+export class StartPanelPage {
+  private readonly access = inject(VendorAccess);
+  private readonly account = inject(AccountService);
   private readonly logoutService = inject(LogoutService);
+  private readonly modals = inject(VendorModals);
   private readonly navigation = inject(Navigation);
-  private readonly store = inject(Store);
+  protected readonly opening = inject(PanelOpening);
+  protected readonly systems = inject(SystemsService);
 
-  protected readonly systems = load(
-    () => this.list(),
-    error => void this.logger.handleError(error),
+  protected readonly user = signal('');
+  protected readonly keyboardIsVisible = signal(false);
+  protected readonly searchText = signal('');
+  protected readonly found = computed(() => {
+    const wanted = plain(this.searchText());
+    return this.systems.list().filter(({ name, mac }) => plain(name).includes(wanted) || plain(mac).includes(wanted));
+  });
+
+  private readonly isResuming = signal(true);
+  private readonly isPatient = toSignal(
+    toObservable(this.systems.list).pipe(
+      filter(list => list.length > 0),
+      delay(PATIENCE),
+      map(() => false),
+    ),
+    { initialValue: true },
   );
+  protected readonly isWaiting = computed(() => this.isResuming() || (this.systems.isLoading() && (this.isPatient() || !this.systems.list().length)));
 
-  ionViewWillEnter(): void {
-    void this.systems.run();
+  constructor() {
+    inject(DestroyRef).onDestroy(inject(Device).onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));
+    inject(AppLog).set({ serial: null });
+    void this.showUser();
+    void inject(LastPanel) // before the vendors' new tokens are stored
+      .resume()
+      .then(() => this.isResuming.set(false));
+    this.systems.load();
   }
 
-  private async list() {
-    const { email = '' } = (await this.store.get('user')) ?? {};
-    const records = await this.documents.find<SystemRecord>('Systems', { where: [['activeUsers', 'array-contains', email]] });
-    return records.map(({ id, serialNumber, contractState, vendorName, users }) => ({
-      id,
-      serialNumber,
-      isOpen: contractState === 'Accepted',
-      type: vendorName?.toLowerCase() as PanelType,
-      name: users?.find(user => user.email === email)?.panelName ?? serialNumber,
-    }));
+  private async showUser(): Promise<void> {
+    const user = await this.account.current();
+    this.user.set([user?.firstname, user?.lastname].filter(Boolean).join(' ') || (user?.email ?? ''));
   }
 
-  protected async open(system: { name: string; type: PanelType; serialNumber: string }): Promise<void> {
-    await this.navigation.toRoot(panelPath(buildPanelKey(system.name, system.type, system.serialNumber)));
+  protected statusOf(system: PanelListEntry): PanelStatus | undefined {
+    return hasContract(system) ? system.state || undefined : 'DEACTIVATED';
+  }
+
+  protected refresh(refresher: HTMLIonRefresherElement): void {
+    this.access.reconsider();
+    this.systems.load();
+    setTimeout(() => void refresher.complete(), 400); // what is shown stays until there is something newer
+  }
+
+  protected async signInToCrow(): Promise<void> {
+    const user = await this.account.current();
+    if (user && (await this.modals.openCrowAuth(user))) this.systems.retry();
+  }
+
+  protected async navigateToAddPanel(): Promise<void> {
+    await this.navigation.toRoot('/add-panel');
+  }
+
+  protected async navigateToProfilePage(): Promise<void> {
+    await this.navigation.toRoot('/start-profile', { fromRoute: 'start-panel' });
   }
 
   protected async logout(): Promise<void> {

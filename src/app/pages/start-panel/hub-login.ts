@@ -1,0 +1,67 @@
+import { Injectable, inject } from '@angular/core';
+import * as z from 'zod/mini';
+import { Store } from '#platform/store';
+import { AccountService } from '#core/account.service';
+import { failureText } from '#core/failure-text';
+import { LoggerService } from '#core/logger.service';
+import type { NewPanel } from '#core/session.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { VendorModals } from '#core/vendor-modals';
+import { tail } from '#sdk/address';
+import { SdkService } from '#sdk/sdk.service';
+import type { HubEntry } from './panel-list-entry.ts';
+import { VendorAccess, isOffline } from './vendor-access.ts';
+
+const HubUser = z.looseObject({ hubBindingRole: z.enum(['MASTER', 'USER', 'PRO']) });
+
+/** Opens a hub: asks its cloud what the user may do there. */
+@Injectable()
+export class HubLogin {
+  private readonly access = inject(VendorAccess);
+  private readonly account = inject(AccountService);
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(VendorModals);
+  private readonly sdk = inject(SdkService);
+  private readonly store = inject(Store);
+  private readonly tp = inject(TranslatePipe);
+
+  /** Undefined when it can't be opened; the user knows why. */
+  async open(entry: HubEntry): Promise<NewPanel | undefined> {
+    const access = await this.access.hub();
+    if ('failure' in access) {
+      if (access.failure === 'too-many-requests') return undefined;
+      return isOffline(access.error) ? this.tell('FAILED_CONNECT', 3000) : this.askToSignIn(entry);
+    }
+    const tokens = await this.logger.refreshAjaxToken();
+    if (!tokens) return undefined;
+    const userId = (await this.store.get('ajaxUID')) ?? '';
+    try {
+      const reply = await this.sdk.getHubInfo({ token: tokens.aToken, body: { userId, hubId: entry.mac, more: tail`users/${userId}` } });
+      const user = HubUser.parse(reply);
+      return { type: 'ajax', docId: entry.docId, role: user.hubBindingRole, user };
+    } catch (error) {
+      return this.explain(error, entry);
+    }
+  }
+
+  private async explain(error: unknown, { mac }: HubEntry): Promise<undefined> {
+    const text = failureText(error);
+    const isForeign = ['Validation error', 'HUB', 'not_found'].every(word => text.includes(word));
+    if (!isForeign && !isOffline(error)) return void (await this.logger.handleAjaxError(error));
+    void this.logger.handleError(error);
+    if (isForeign) this.logger.showToast(this.tp.transform('USER_NOT_BELONG') + mac, 3000);
+    else this.tell('FAILED_CONNECT', 3000);
+  }
+
+  private async askToSignIn(entry: HubEntry): Promise<NewPanel | undefined> {
+    void this.logger.addLogItem('AJAX_USER_AUTH_NEEDED_START_PANEL', { vendor: 'ajax', serial: entry.mac });
+    this.tell('USER_AUTH_NEEDED', 2500);
+    const user = await this.account.current();
+    return user && (await this.modals.openAjaxAuth(user)) ? this.open(entry) : undefined;
+  }
+
+  private tell(text: TextKey, duration: number): undefined {
+    this.logger.showToast(this.tp.transform(text), duration);
+  }
+}

@@ -1,0 +1,23 @@
+import type { Server } from '#core/vendor-sign-in.service';
+
+interface Entry {
+  name: string;
+  /** Crow: the panel's MAC, as its cloud writes it; otherwise the system's serial. */
+  mac: string;
+  /** "NotInBOffice" is a Crow panel that the alarm company doesn't know. */
+  contractState: string;
+  /** Only Crow tells it. */
+  state: 'ONLINE' | 'OFFLINE' | '';
+  /** Of its record in the back office. */
+  docId?: string;
+}
+
+export type CrowEntry = Entry & { type: 'crow' };
+export type PowerManageEntry = Entry & { type: 'tyco'; docId: string; userCode: string; server: Server };
+export type HubEntry = Entry & { type: 'ajax'; docId: string };
+
+/** One alarm system of the signed-in user. */
+export type PanelListEntry = CrowEntry | PowerManageEntry | HubEntry;
+
+export const hasContract = ({ contractState }: PanelListEntry): boolean => contractState === 'Accepted' || contractState === 'NotInBOffice';
+export const canOpen = (entry: PanelListEntry): boolean => hasContract(entry) && entry.state !== 'OFFLINE';

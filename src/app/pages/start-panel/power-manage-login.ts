@@ -1,0 +1,128 @@
+import { Injectable, inject } from '@angular/core';
+import * as z from 'zod/mini';
+import { AccountService } from '#core/account.service';
+import { failureText } from '#core/failure-text';
+import { InvitationService } from '#core/invitation.service';
+import { LoggerService } from '#core/logger.service';
+import { Overlays } from '#core/overlays';
+import type { NewPanel } from '#core/session.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { VendorModals } from '#core/vendor-modals';
+import { SdkService } from '#sdk/sdk.service';
+import type { PowerManageEntry } from './panel-list-entry.ts';
+import { VendorAccess, isOffline } from './vendor-access.ts';
+
+const Session = z.object({ session_token: z.string().check(z.minLength(1)) });
+
+type Meaning = 'session over' | 'wrong code' | 'short code' | 'not verified' | TextKey;
+
+/** The servers' words, one of which must occur, and what they mean; a text is all that people can be told. The first row that fits wins. */
+const WORDS: readonly (readonly [words: string[], meaning: Meaning])[] = [
+  [['WrongUserToken', 'SessionTokenNotFound'], 'session over'],
+  [['WrongUserCode'], 'wrong code'],
+  [['LoginTemporaryBlocked', 'LimitReached'], 'LOGIN_TEMP_BLOCKED'],
+  [['UnknownWebNameError', '"key":"panel_serial","value":"incorrect"'], 'PANEL_NOT_FOUND'],
+  [['"key":"user_code","value":"minLength:4"'], 'short code'],
+  [['ErrorAccountNotVerified'], 'not verified'],
+];
+
+interface Attempt {
+  /** A user code that was just typed. */
+  typed?: string;
+  /** A user token that the server has refused. */
+  stale?: string;
+}
+
+/** Opens a panel on its PowerManage server, with the user's code. Old servers know no users: there the code is enough. */
+@Injectable()
+export class PowerManageLogin {
+  private readonly access = inject(VendorAccess);
+  private readonly account = inject(AccountService);
+  private readonly invService = inject(InvitationService);
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(VendorModals);
+  private readonly overlays = inject(Overlays);
+  private readonly sdk = inject(SdkService);
+  private readonly tp = inject(TranslatePipe);
+
+  /** Undefined when it can't be opened; the user knows why. */
+  async open(entry: PowerManageEntry, attempt: Attempt = {}): Promise<NewPanel | undefined> {
+    const { server, mac: serial, docId } = entry;
+    const access = isOld(entry) ? { token: '' } : await this.access.powerManage(server, attempt.stale);
+    if ('failure' in access) return isOffline(access.error) ? this.tell('FAILED_CONNECT', 3000) : this.askToSignIn(entry, attempt, 'USER_AUTH_NEEDED');
+    try {
+      const code = { user_code: attempt.typed || entry.userCode };
+      const body = isOld(entry) ? { panel_web_name: serial, ...code, app_type: 'XXXX' } : { panel_serial: serial, ...code, app_id: 'xxxxxx' };
+      const { session_token: sToken } = Session.parse(await this.sdk.panelLogin({ ...server, uToken: access.token, body }));
+      if (attempt.typed) void this.keepCode(docId, attempt.typed);
+      return { type: 'tyco', docId, serial, ...server, uToken: access.token, sToken };
+    } catch (error) {
+      void this.logger.addLogItem('ENTER_PANEL_FAILED', { error, ...about(entry) }, 'error');
+      return this.react(error, entry, attempt, access.token);
+    }
+  }
+
+  private async react(error: unknown, entry: PowerManageEntry, attempt: Attempt, uToken: string): Promise<NewPanel | undefined> {
+    const text = failureText(error);
+    const meaning = WORDS.find(([words]) => words.some(word => text.includes(word)))?.[1];
+    switch (meaning) {
+      case 'session over':
+        if (!isOld(entry) && attempt.stale === undefined) return this.open(entry, { ...attempt, stale: uToken });
+        await this.logger.sessionExpired(uToken);
+        return this.askForCode(entry);
+      case 'wrong code':
+        if (attempt.typed || isOld(entry)) await this.alert('WRONG_USER_CODE');
+        return attempt.typed ? undefined : this.askForCode(entry);
+      case 'short code':
+        this.tell('USER_CODE_4_CHARACTERS', 2500);
+        return this.askForCode(entry);
+      case 'not verified':
+        return this.askToSignIn(entry, attempt, 'ACC_NOT_VERIFIED');
+      case undefined:
+        if (isOffline(error)) return this.tell('FAILED_CONNECT', 3000);
+        this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('PLEASE_CONTACT_INST')}`, 4000);
+        return undefined;
+      default:
+        return this.alert(meaning);
+    }
+  }
+
+  private async askForCode(entry: PowerManageEntry): Promise<NewPanel | undefined> {
+    const field = { text: this.tp.transform('USER_CODE'), isCode: true };
+    const answer = await this.overlays.presentInputs(this.tp.transform('UNLOCKING_TYCO_PANEL'), { userCode: field });
+    return answer && this.open(entry, { typed: answer.userCode });
+  }
+
+  private async askToSignIn(entry: PowerManageEntry, attempt: Attempt, reason: TextKey): Promise<NewPanel | undefined> {
+    void this.logger.addLogItem('INTERACTIVE_AUTH_NEEDED_START_PANEL', { reason, ...about(entry) });
+    this.tell(reason, 2500);
+    const user = await this.account.current();
+    const isSignedIn = user && (await this.modals.openTycoAuth(user, entry.server));
+    return isSignedIn ? this.open(entry, { ...(attempt.typed && { typed: attempt.typed }) }) : undefined;
+  }
+
+  /** The code that opened the panel is asked for only once. The panel opens meanwhile, also when this fails. */
+  private async keepCode(docId: string, userCode: string): Promise<void> {
+    const { email = '' } = (await this.account.current()) ?? {};
+    await this.invService
+      .changeMember(
+        docId,
+        { email },
+        entry => ({ ...entry, userCode }),
+        ({ cUserEmail }) => (cUserEmail === email ? { cUserCode: userCode } : {}),
+      )
+      .catch(error => this.logger.handleError(error));
+  }
+
+  private tell(text: TextKey, duration: number): undefined {
+    this.logger.showToast(this.tp.transform(text), duration);
+  }
+
+  private async alert(text: TextKey): Promise<undefined> {
+    await this.logger.presentConfirmALert(this.tp.transform('ERROR'), undefined, true, this.tp.transform(text));
+  }
+}
+
+const isOld = ({ server }: PowerManageEntry): boolean => server.apiVersion <= 4;
+const about = ({ server, mac }: PowerManageEntry) => ({ vendor: 'tyco', sU: server.url, sV: server.apiVersion, serial: mac });

@@ -1,0 +1,56 @@
+import { Injectable, inject } from '@angular/core';
+import { Store } from '#platform/store';
+import { AccountService } from '#core/account.service';
+import { LoggerService } from '#core/logger.service';
+import type { AccountRecord } from '#core/records';
+import { TranslatePipe } from '#core/translate.pipe';
+import { VendorSignIn, type Server, type SignedIn } from '#core/vendor-sign-in.service';
+
+/**
+ * The user's tokens at the vendors' clouds: the stored ones, else new ones by a silent sign-in. What a cloud refused isn't
+ * tried again while the page lives: some block an account after a few wrong passwords. `stale` is a token that was refused.
+ */
+@Injectable()
+export class VendorAccess {
+  private readonly account = inject(AccountService);
+  private readonly logger = inject(LoggerService);
+  private readonly store = inject(Store);
+  private readonly tp = inject(TranslatePipe);
+  private readonly vendors = inject(VendorSignIn);
+  private readonly refusals = new Map<string, SignedIn>();
+
+  async crow(stale?: string): Promise<SignedIn> {
+    const token = await this.store.get('access_token');
+    return token && token !== stale ? { token } : this.signIn('crow', user => this.vendors.crow(user));
+  }
+
+  async powerManage(server: Server, stale?: string): Promise<SignedIn> {
+    const token = await this.vendors.userTokenOf(server.url);
+    return token && token !== stale ? { token } : this.signIn(server.url, user => this.vendors.powerManage(user, server));
+  }
+
+  async hub(): Promise<SignedIn> {
+    const token = await this.store.get('ajaxToken');
+    const result = token ? { token } : await this.signIn('hub', user => this.vendors.hub(user));
+    if ('failure' in result && result.failure === 'too-many-requests') this.logger.showToast(this.tp.transform('REQUESTS_EXCEEDED'), 4000);
+    return result;
+  }
+
+  /** The user asks again: a cloud that was only overloaded may answer now. */
+  reconsider(): void {
+    for (const [cloud, refusal] of this.refusals) if ('failure' in refusal && refusal.failure === 'too-many-requests') this.refusals.delete(cloud);
+  }
+
+  private async signIn(cloud: string, ask: (user: AccountRecord) => Promise<SignedIn>): Promise<SignedIn> {
+    const refusal = this.refusals.get(cloud);
+    if (refusal) return refusal;
+    const user = await this.account.current();
+    const result = user ? await ask(user) : ({ failure: 'failed' } as const);
+    if ('error' in result) void this.logger.handleError(result.error);
+    if ('failure' in result && (result.failure === 'refused' || result.failure === 'too-many-requests')) this.refusals.set(cloud, result);
+    return result;
+  }
+}
+
+/** The phone has no network, or the cloud doesn't answer: signing in wouldn't help. */
+export const isOffline = (error: unknown): boolean => (error as { status?: number } | undefined)?.status === 0;
