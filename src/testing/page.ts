@@ -17,6 +17,8 @@ export class Told {
   readonly log: { title: unknown; subtitle: unknown; type: string }[] = [];
   /** The user's next answers; "yes" when there are none left. */
   readonly answers: boolean[] = [];
+  /** What the user types next when asked; with none left, the question is cancelled. */
+  readonly typed: Record<string, string>[] = [];
 }
 
 interface Surroundings {
@@ -95,6 +97,10 @@ function overlays(told: Told): Partial<Overlays> {
     presentDelete: async message => {
       told.questions.push(markup(message));
       return told.answers.shift() ?? true;
+    },
+    presentInputs: async header => {
+      told.questions.push(header);
+      return told.typed.shift() as never;
     },
     showAlert: async (header, subHeader) => void told.questions.push(`${header}\n${subHeader}`),
     closeModal: async () => undefined,
