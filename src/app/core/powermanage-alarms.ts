@@ -1,0 +1,24 @@
+import * as z from 'zod/mini';
+
+const text = z.nullish(z.string());
+const number = z.nullish(z.union([z.number(), z.string()]));
+
+/** What an alarm and a trouble say of the device that reports them: words like "LIVING_ROOM". */
+const device = { zone_type: text, device_type: text, location: text, partitions: z.nullish(z.array(z.union([z.number(), z.string()]))) };
+
+/** The alarms that a PowerManage server keeps for a panel. */
+export const TycoAlarms = z.array(z.object({ ...device, evt_id: number, datetime: text, zone: number, /** Also the key of its text. */ alarm_type: text }));
+export type TycoAlarm = z.infer<typeof TycoAlarms>[number];
+
+export const TycoTroubles = z.array(z.object({ ...device, trouble_type: text }));
+export type TycoTrouble = z.infer<typeof TycoTroubles>[number];
+
+/** One for each camera that filmed an event. */
+export const TycoAlarmPreviews = z.array(z.object({ camera_id: z.union([z.number(), z.string()]), preview_path: text, location: text, timestamp: text }));
+export type TycoAlarmPreview = z.infer<typeof TycoAlarmPreviews>[number];
+
+export const TycoVideoClip = z.object({ path: z.string(), location: text, timestamp: text });
+
+/** EXIT_ENTRY_1 · LIVING_ROOM: EXIT ENTRY 1 · LIVING ROOM */
+export const placeOf = ({ zone_type, device_type, location }: Pick<TycoAlarm, 'zone_type' | 'device_type' | 'location'>): string =>
+  [zone_type || device_type, location].filter(Boolean).join(' · ').replaceAll('_', ' ').toUpperCase();

@@ -1,0 +1,138 @@
+import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { Device } from '#platform/device';
+import type { PanelEvent } from '#core/events/panel-event';
+import { mentions } from '#core/failure-text';
+import { LoggerService } from '#core/logger.service';
+import { ModalDismissCode } from '#core/modal-dismiss-code';
+import { Modals } from '#core/modals';
+import { placeOf, TycoVideoClip, type TycoAlarm, type TycoAlarmPreview } from '#core/powermanage-alarms';
+import { powerManageFile } from '#core/server-files';
+import { powerManageTime, shownTime } from '#core/server-time';
+import { SessionService, type OpenPanel } from '#core/session.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { SdkService } from '#sdk/sdk.service';
+import { BusyButtonComponent } from './busy-button.component.ts';
+import { LoadFailedComponent } from './load-failed.component.ts';
+
+type PowerManage = Extract<OpenPanel, { type: 'tyco' }>;
+
+/**
+ * Plays what the cameras of a PowerManage panel filmed: at an event (a clip of each camera), at an alarm, or the newest clip of
+ * a camera, which can also be asked for another. A modal with the class "picture-view-modal"; answers with CHANGED when one was.
+ */
+@Component({
+  selector: 'app-video-play',
+  templateUrl: './video-play.page.html',
+  styleUrl: './video-play.page.css',
+  imports: [BusyButtonComponent, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonSpinner, IonTitle, IonToolbar, LoadFailedComponent, TranslatePipe],
+})
+export class VideoPlayPage {
+  private readonly device = inject(Device);
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  private readonly sdk = inject(SdkService);
+  private readonly session = inject(SessionService);
+  protected readonly tp = inject(TranslatePipe);
+
+  // One of the first three says what is played.
+  readonly event = input<PanelEvent>();
+  readonly alarm = input<TycoAlarm>();
+  readonly cam = input<{ zone_name?: string }>();
+  /** Of the event. */
+  readonly videos = input<readonly TycoAlarmPreview[]>([]);
+  /** Of the clip: its path on the server. An event's clips are looked up here. */
+  readonly url = input<string>();
+  readonly timestamp = input<Date | string>();
+  readonly location = input<string>();
+  /** Number of the camera. */
+  readonly zone = input<number | string>();
+  readonly pType = input<'tyco'>('tyco');
+
+  private readonly panel = this.openPanel();
+  private readonly host = signal('');
+  protected readonly clip = linkedSignal(() => ({ path: this.url(), timestamp: this.timestamp(), location: this.location() }));
+  protected readonly address = computed(() => this.fileOf(this.clip().path));
+  protected readonly state = signal<'loading' | 'ready' | TextKey>('loading');
+  protected readonly chosen = signal(0);
+  protected readonly isRequesting = signal(false);
+  protected readonly placeOf = placeOf;
+
+  constructor() {
+    void this.initialize();
+  }
+
+  private async initialize(): Promise<void> {
+    const panel = await this.panel;
+    this.host.set(panel.tyco.url);
+    void this.logger.addLogItem('VIDEO_PLAY_PAGE', { zone: this.zone(), event: this.event()?.event, alarm: this.alarm()?.evt_id, sU: panel.tyco.url });
+    if (this.event() && this.videos().length) await this.loadNewVideo(0);
+    else this.state.set('ready');
+  }
+
+  private async openPanel(): Promise<PowerManage> {
+    const panel = await this.session.openPanel();
+    if (panel?.type !== 'tyco') throw new Error('No PowerManage panel is open');
+    return panel;
+  }
+
+  /** Whichever was chosen last is shown, in whatever order the replies come. */
+  protected async loadNewVideo(index: number): Promise<void> {
+    this.chosen.set(index);
+    this.state.set('loading');
+    const isCurrent = () => this.chosen() === index;
+    try {
+      const { tyco } = await this.panel;
+      const params = { ...tyco, id: this.event()!.event!, id2: this.videos()[index]!.camera_id, format: this.device.platform === 'ios' ? 'mp4' : 'webm' };
+      const { path, location, timestamp } = TycoVideoClip.parse(await this.sdk.getAlarmVideo(params));
+      if (!isCurrent()) return;
+      this.clip.set({ path, location: location ?? undefined, timestamp: timestamp ?? undefined });
+      this.state.set('ready');
+    } catch (error) {
+      const text = await this.tell(error);
+      if (isCurrent()) this.state.set(text);
+    }
+  }
+
+  protected async newVideo(): Promise<void> {
+    this.isRequesting.set(true);
+    try {
+      const { tyco } = await this.panel;
+      await this.sdk.makeVideo({ ...tyco, body: { camera_id: this.zone() } });
+      this.logger.showToast(this.tp.transform('VIDEO_REQUESTED'), 2000);
+      void this.logger.addLogItem('TYCO_VIDEO_REQUESTED');
+      await this.modals.dismiss(ModalDismissCode.CHANGED);
+    } catch (error) {
+      await this.tell(error);
+    } finally {
+      this.isRequesting.set(false);
+    }
+  }
+
+  private async tell(error: unknown): Promise<TextKey> {
+    const text: TextKey = mentions(error, 'PanelNotConnected') ? 'PANEL_NOT_CONNECTED' : 'SOMETHING_WRONG';
+    this.logger.showToast(this.tp.transform(text), 2500, 'top');
+    await this.logger.handlePanelError(await this.panel, error);
+    return text;
+  }
+
+  protected fileOf(path: string | null | undefined): string {
+    return path && this.host() ? powerManageFile(this.host(), path) : '';
+  }
+
+  protected timeOf(time: Date | string | null | undefined): string {
+    return time ? shownTime(typeof time === 'string' ? powerManageTime(time) : time, 'yyyy MM dd · HH:mm:ss') : '';
+  }
+
+  protected async dismiss(): Promise<void> {
+    await this.modals.dismiss();
+  }
+}
