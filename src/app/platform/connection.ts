@@ -12,13 +12,14 @@ export class Connection {
     ]).then(([{ connectDatabaseEmulator, forceWebSockets, getDatabase, onValue, ref }, { firebaseApp }, local]) => {
       forceWebSockets(); // or it changes to long polling after one failure, and stays there
       const database = getDatabase(firebaseApp);
-      if (local && !isConnected) connectDatabaseEmulator(database, 'localhost', local.database);
-      isConnected = true;
+      if (local && !isLocal) connectDatabaseEmulator(database, 'localhost', local.database);
+      isLocal = true;
       return onValue(ref(database, '.info/connected'), value => changed(value.val() === true));
     });
-    return () => void watch.then(end => end());
+    watch.catch(() => changed(false)); // its script couldn't be loaded
+    return () => void watch.then(end => end()).catch(() => undefined);
   }
 }
 
 /** The stand-in may be named only once. */
-let isConnected = false;
+let isLocal = false;

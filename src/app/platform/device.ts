@@ -55,9 +55,12 @@ export class Device {
       import('@capacitor/splash-screen'),
       import('@capacitor/keyboard'),
     ]);
-    await StatusBar.setOverlaysWebView({ overlay: false });
-    if (this.platform === 'ios') await Keyboard.setAccessoryBarVisible({ isVisible: false });
-    await SplashScreen.hide();
+    try {
+      await StatusBar.setOverlaysWebView({ overlay: false });
+      if (this.platform === 'ios') await Keyboard.setAccessoryBarVisible({ isVisible: false });
+    } finally {
+      await SplashScreen.hide();
+    }
   }
 
   /** From now on the app decides what the back key does; Ionic hands it on. Without this, the phone goes back by itself. */

@@ -22,7 +22,7 @@ export class Store {
   read<K extends Key>(...keys: K[]): Promise<{ [P in K]: StoredValues[P] | null }> {
     return this.inTurn(async () => {
       const body = await this.body;
-      const texts = await Promise.all(keys.map(key => body.get(PREFIX + key)));
+      const texts = await Promise.all(keys.map(key => body.get(key)));
       return Object.fromEntries(keys.map((key, index) => [key, JSON.parse(texts[index] ?? 'null')])) as { [P in K]: StoredValues[P] | null };
     });
   }
@@ -34,7 +34,7 @@ export class Store {
   /** Several values together: nobody reads some new and some old ones. Null is kept as a value, undefined removes. */
   write(values: { [P in Key]?: StoredValues[P] | null | undefined }): Promise<void> {
     // As they are now: callers go on working with their records.
-    const texts = Object.entries(values).map(([key, value]) => [PREFIX + key, value === undefined ? undefined : JSON.stringify(value)] as const);
+    const texts = Object.entries(values).map(([key, value]) => [key, value === undefined ? undefined : JSON.stringify(value)] as const);
     return this.inTurn(async () => {
       const body = await this.body;
       for (const [key, text] of texts) await (text === undefined ? body.remove(key) : body.set(key, text));
@@ -48,7 +48,7 @@ export class Store {
   clear(): Promise<void> {
     return this.inTurn(async () => {
       const body = await this.body;
-      for (const key of await body.keys()) if (key.startsWith(PREFIX)) await body.remove(key);
+      for (const key of await body.keys()) await body.remove(key);
     });
   }
 
@@ -70,15 +70,18 @@ interface Body {
 }
 
 const browserBody: Promise<Body> = Promise.resolve({
-  get: async key => localStorage.getItem(key),
-  set: async (key, text) => localStorage.setItem(key, text),
-  remove: async key => localStorage.removeItem(key),
-  keys: async () => Object.keys(localStorage),
+  get: async key => localStorage.getItem(PREFIX + key),
+  set: async (key, text) => localStorage.setItem(PREFIX + key, text),
+  remove: async key => localStorage.removeItem(PREFIX + key),
+  keys: async () =>
+    Object.keys(localStorage)
+      .filter(key => key.startsWith(PREFIX))
+      .map(key => key.slice(PREFIX.length)),
 });
 
 async function protectedBody(): Promise<Body> {
   const { SecureStorage, KeychainAccess } = await import('@aparajita/capacitor-secure-storage');
-  await SecureStorage.setKeyPrefix('');
+  await SecureStorage.setKeyPrefix(PREFIX);
   await SecureStorage.setDefaultKeychainAccess(KeychainAccess.afterFirstUnlockThisDeviceOnly);
   return {
     get: key => SecureStorage.getItem(key),
