@@ -49,7 +49,7 @@ export class LogoutService {
     const { farewells } = await this.forgetUser();
     if (user?.email && pushToken) farewells.push(this.farewell(this.firebase.deleteFCMtoken(user.email, pushToken)));
     await Promise.all(farewells);
-    await this.auth.logoutUser().catch(error => void this.logger.handleError(error));
+    await this.farewell(this.auth.logoutUser());
     this.logger.showToast(this.tp.transform('LOGGED_OUT'), 1500, 'top');
     await this.navigation.toRoot('/login');
   }

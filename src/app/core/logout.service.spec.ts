@@ -1,0 +1,47 @@
+import { TestBed } from '@angular/core/testing';
+import { Store } from '#platform/store';
+import { SdkService } from '#sdk/sdk.service';
+import { frame, told } from '#testing/page';
+import { AuthService } from './auth.service.ts';
+import { FirebaseService } from './firebase.service.ts';
+import { LogoutService } from './logout.service.ts';
+import { Navigation } from './navigation.ts';
+import { emptyAccount } from './records.ts';
+
+const silent = () => new Promise<never>(() => undefined);
+const failing = () => Promise.reject(new Error('Out of order'));
+
+it.each<[string, cloud: () => Promise<unknown>, waits: number]>([
+  ['answer', async () => ({}), 0],
+  ['fail', failing, 0],
+  ['are silent', silent, 10_000],
+])('lets the user out when the clouds %s', async (_, cloud, waits) => {
+  vi.useFakeTimers();
+  const [logoutCrow, logoutTyco, deleteFCMtoken, logoutUser, toRoot] = [vi.fn(cloud), vi.fn(cloud), vi.fn(cloud), vi.fn(cloud), vi.fn()];
+  TestBed.configureTestingModule({
+    providers: [
+      ...frame(),
+      { provide: SdkService, useValue: { logoutCrow, logoutTyco } },
+      { provide: FirebaseService, useValue: { deleteFCMtoken } },
+      { provide: AuthService, useValue: { logoutUser } },
+      { provide: Navigation, useValue: { toRoot } },
+    ],
+  });
+  const store = TestBed.inject(Store);
+  const panel = { pType: 'tyco', userToken: 'U', sessionToken: 'S', serverUrl: 'pm9.example.com', serverVersion: 9 } as const;
+  await store.write({ ...panel, user: { ...emptyAccount(), email: 'anna@example.com' }, fcm_token: 'phone', access_token: 'crow' });
+
+  const logout = TestBed.inject(LogoutService);
+  const out = Promise.all([logout.logout(), logout.logout()]);
+  await vi.advanceTimersByTimeAsync(waits);
+  await out;
+
+  expect(logoutCrow.mock.calls).toEqual([[{ token: 'crow' }]]);
+  expect(logoutTyco.mock.calls).toEqual([[{ uToken: 'U', sToken: 'S', url: 'pm9.example.com', apiVersion: 9 }]]);
+  expect(deleteFCMtoken.mock.calls).toEqual([['anna@example.com', 'phone']]);
+  expect(logoutUser).toHaveBeenCalledTimes(1);
+  expect(toRoot.mock.calls).toEqual([['/login']]);
+  expect(told().toasts).toEqual(['Successfully logged out']);
+  expect(told().log).toHaveLength(waits || cloud === failing ? 4 : 0);
+  expect(await store.get('user')).toBeNull();
+});
