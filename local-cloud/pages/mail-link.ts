@@ -36,7 +36,7 @@ export function answerMailLink(auth: Auth, response: ServerResponse, query: URLS
 const newPasswordForm = (email: string, mistake: string | false | undefined): Markup => html`
   <p>for ${email}</p>
   <form method="post">
-    <input type="hidden" name="username" autocomplete="username" value="${email}" />
+    <input type="email" name="username" autocomplete="username" value="${email}" readonly hidden />
     <label>New password <input type="password" name="password" autocomplete="new-password" required autofocus /></label>
     <label>Repeat the password <input type="password" name="again" autocomplete="new-password" required /></label>
     ${mistake && html`<span role="alert">${mistake}</span>`}

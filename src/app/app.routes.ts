@@ -2,7 +2,10 @@ import type { Route, Routes } from '@angular/router';
 import { isSignedIn } from '#core/signed-in.guard';
 import { plain } from '#ui/plain-route';
 
-const login: Route = { loadComponent: () => import('./account/login.page.ts').then(({ LoginPage }) => LoginPage) };
+const loadLogin = () => import('./account/login.page.ts');
+const login: Route = { loadComponent: () => loadLogin().then(({ LoginPage }) => LoginPage) };
+// The first screen comes while the app still starts. When this fails, the router tries again.
+loadLogin().catch(() => undefined);
 
 /** Other parts navigate by these paths. The first that fits wins. */
 export const routes: Routes = [
@@ -18,10 +21,13 @@ export const routes: Routes = [
   },
   { path: 'start-profile', canActivate: [isSignedIn], ...plain('PROFILE') },
   { path: 'add-panel', canActivate: [isSignedIn], ...plain('ADD_PANEL') },
-  { path: 'registration', ...plain('REGISTER') },
+  { path: 'registration', loadComponent: () => import('./account/registration.page.ts').then(({ RegistrationPage }) => RegistrationPage) },
   { path: 'sensors', ...plain('SENSORS') },
   { path: 'widget-select', ...plain('WIDGET_SETUP') },
-  { path: 'terms-and-conditions', ...plain('PRIVACY_POLICY') },
+  {
+    path: 'terms-and-conditions',
+    loadComponent: () => import('./account/terms-and-conditions.page.ts').then(({ TermsAndConditionsPage }) => TermsAndConditionsPage),
+  },
   { path: 'alarms', ...plain('ALARMS') },
   { path: 'zwave', ...plain('Z-Wave') },
   { path: 'norvane1-migration', ...plain('START_MIGRATE_V1') },

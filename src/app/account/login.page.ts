@@ -20,6 +20,7 @@ import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { TranslateService } from '#core/translate.service';
 import { ValidationPatterns } from '#core/validation-patterns';
+import { BusyButtonComponent } from '#ui/busy-button.component';
 import { ProviderLogin } from './provider-login.ts';
 import { SignInCompletion, type SignIn } from './sign-in-completion.ts';
 
@@ -28,7 +29,7 @@ import { SignInCompletion, type SignIn } from './sign-in-completion.ts';
   selector: 'sh-login',
   templateUrl: './login.page.html',
   styleUrl: './account.css',
-  imports: [IonButton, IonCheckbox, IonContent, IonIcon, IonInput, IonSpinner, ReactiveFormsModule, TranslatePipe],
+  imports: [BusyButtonComponent, IonButton, IonCheckbox, IonContent, IonIcon, IonInput, IonSpinner, ReactiveFormsModule, TranslatePipe],
 })
 export class LoginPage implements OnInit {
   private readonly auth = inject(AuthService);

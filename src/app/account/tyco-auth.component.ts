@@ -106,8 +106,8 @@ export class TycoAuthComponent implements OnInit {
       if (!view) throw new Error(`Unknown status: ${found?.pru_status}`);
       this.view.set(view);
     } catch (error) {
+      this.log('INTERACTIVE_CHECK_ERROR', { error }, 'error');
       this.view.set('unchecked');
-      this.tell('INTERACTIVE_CHECK_ERROR', error, OTHER_WORDS);
     }
     if (this.view() === 'set-password') await this.registrateIU();
   }
@@ -179,12 +179,12 @@ export class TycoAuthComponent implements OnInit {
     await this.modals.dismiss();
   }
 
-  private log(title: string, more = {}): void {
-    void this.logger.addLogItem(title, { ...more, email: this.email(), sU: this.sU(), sV: this.sV() });
+  private log(title: string, more = {}, type: 'info' | 'error' = 'info'): void {
+    void this.logger.addLogItem(title, { ...more, email: this.email(), sU: this.sU(), sV: this.sV() }, type);
   }
 
   private tell(title: string, error: unknown, words: readonly [...Meaning[], Meaning]): void {
-    void this.logger.addLogItem(title, { error, email: this.email(), sU: this.sU(), sV: this.sV() }, 'error');
+    this.log(title, { error }, 'error');
     const { text, duration } = meaningOf(error, words);
     this.logger.showToast(this.tp.transform(text), duration);
   }

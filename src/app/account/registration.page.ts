@@ -1,0 +1,82 @@
+import { Component, DestroyRef, inject, signal } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { ActivatedRoute } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { Device } from '#platform/device';
+import { LoggerService } from '#core/logger.service';
+import { Modals } from '#core/modals';
+import { Navigation } from '#core/navigation';
+import { ThemeService } from '#core/theme.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import { ValidationPatterns } from '#core/validation-patterns';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+import { PasswordFieldComponent } from '#ui/password-field.component';
+import { Registration } from './registration.ts';
+
+const text = (...validators: (typeof Validators.required)[]) => new FormControl('', { nonNullable: true, validators: [Validators.required, ...validators] });
+
+/** A new account with an e-mail address and a password. */
+@Component({
+  selector: 'app-registration',
+  templateUrl: './registration.page.html',
+  styleUrl: './account.css',
+  imports: [BusyButtonComponent, IonButton, IonCheckbox, IonContent, IonIcon, IonInput, PasswordFieldComponent, ReactiveFormsModule, TranslatePipe],
+})
+export class RegistrationPage {
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  private readonly navigation = inject(Navigation);
+  private readonly registration = inject(Registration);
+  private readonly tp = inject(TranslatePipe);
+  protected readonly theme = inject(ThemeService);
+
+  /** Of the older app; people see whom they register. */
+  protected readonly norvane1_username = usernameOf(inject(ActivatedRoute));
+  protected readonly keyboardIsVisible = signal(false);
+  protected readonly regForm = new FormGroup({
+    email: text(Validators.pattern(ValidationPatterns.email)),
+    password: text(Validators.pattern(ValidationPatterns.password)),
+    passwordConfirm: text(Validators.pattern(ValidationPatterns.password)),
+    firstname: text(),
+    lastname: text(),
+    terms: new FormControl(false, { nonNullable: true, validators: Validators.requiredTrue }),
+  });
+
+  constructor() {
+    void this.theme.setTheme();
+    inject(DestroyRef).onDestroy(inject(Device).onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));
+  }
+
+  protected async registration_v2(): Promise<void> {
+    const { email, password, passwordConfirm, firstname, lastname } = this.regForm.getRawValue();
+    if (password !== passwordConfirm) {
+      this.logger.showToast(this.tp.transform('PW_NOT_MATCH'), 1500, 'top');
+      return;
+    }
+    await this.logger.presentLoading(this.tp.transform('PLEASE_WAIT'));
+    const isDone = await this.registration.register({ email: email.toLowerCase(), password, firstname, lastname });
+    await this.logger.dismissLoading();
+    if (isDone) await this.navigateToLoginPage();
+  }
+
+  protected async termsModal(): Promise<void> {
+    const { TermsAndConditionsPage } = await import('./terms-and-conditions.page.ts');
+    await this.modals.open(TermsAndConditionsPage, { cssClass: 'almostFullSizeModal' });
+  }
+
+  protected showPwInfo(): void {
+    this.logger.showToast(this.tp.transform('PW_REQUIREMENTS'), 7500, 'top');
+  }
+
+  protected async navigateToLoginPage(): Promise<void> {
+    await this.navigation.toRoot('/login');
+  }
+}
+
+function usernameOf({ snapshot: { queryParamMap } }: ActivatedRoute): string | null {
+  return queryParamMap.get('pin') && queryParamMap.get('username');
+}

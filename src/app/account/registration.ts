@@ -1,0 +1,87 @@
+import { Injectable, inject } from '@angular/core';
+import type { BackendUser } from '#platform/backend-auth';
+import { AppLog } from '#core/app-log';
+import { AuthService } from '#core/auth.service';
+import { EncryptionService } from '#core/encryption.service';
+import { mentions } from '#core/failure-text';
+import { LoggerService } from '#core/logger.service';
+import { LoginProvider, emptyAccount, type AccountRecord } from '#core/records';
+import { TranslatePipe } from '#core/translate.pipe';
+
+export interface NewAccount extends Pick<AccountRecord, 'email' | 'firstname' | 'lastname'> {
+  password: string;
+}
+
+/** Makes accounts with an e-mail address and a password, also for those who have worked in the back office until now. */
+@Injectable({ providedIn: 'root' })
+export class Registration {
+  private readonly auth = inject(AuthService);
+  private readonly encryption = inject(EncryptionService);
+  private readonly log = inject(AppLog);
+  private readonly logger = inject(LoggerService);
+  private readonly tp = inject(TranslatePipe);
+
+  /** The user is told how it ended; true when the account can be used. */
+  async register(account: NewAccount): Promise<boolean> {
+    const { email, password } = account;
+    this.log.set({ email });
+    try {
+      // The backend would take any length, but the account's record couldn't hold it.
+      const firebasePassword = await this.encryption.encrypt(password);
+      if (!firebasePassword) return this.refuse(this.tp.transform('PW_TOO_LONG'), 2500);
+      const user = await this.auth.registToFirebaseWithEmail(email, password).catch(error => {
+        if (!isTaken(error)) throw error;
+        void this.logger.handleError(error);
+        return this.takeOver(account);
+      });
+      return !!user && (await this.createRecord(user, account, firebasePassword));
+    } catch (error) {
+      void this.logger.handleError(error);
+      const isOffline = mentions(error, 'network-request-failed', 'unavailable', 'No connection');
+      return this.refuse(this.tp.transform(isOffline ? 'FAILED_CONNECT' : 'SOMETHING_WRONG'), 3000);
+    }
+  }
+
+  private async createRecord({ uid }: BackendUser, { email, firstname, lastname }: NewAccount, firebasePassword: string): Promise<true> {
+    await this.auth.addUserToDb_v2({
+      ...emptyAccount(),
+      uid,
+      active: true,
+      email,
+      provider: [LoginProvider.PASSWORD],
+      firstname,
+      lastname,
+      firebasePassword,
+    });
+    this.logger.showToast(this.tp.transform('USER_SUCC_REG'), 3000, 'top');
+    void this.logger.addLogItem('USER_REGIST: PASSWORD', { email });
+    return true;
+  }
+
+  /** The address is known. Without an account it belongs to the back office, whose password opens it here, too. */
+  private async takeOver({ email, password }: NewAccount): Promise<BackendUser | undefined> {
+    const provider = (await this.auth.checkLoginData(email)).data?.provider;
+    if (provider?.length === 0) {
+      try {
+        return await this.auth.firebaseAuth(email, password);
+      } catch (error) {
+        if (mentions(error, 'network-request-failed')) throw error;
+        void this.logger.handleError(error);
+        void this.logger.addLogItem('USER_ALREADY_REGISTERED_IN_BO', { email, provider });
+        this.refuse(this.tp.transform('USER_ALREADY_REGISTERED_IN_BO_v2'), 12000);
+        return undefined;
+      }
+    }
+    void this.logger.addLogItem('USER_ALREADY_REGISTERED', { email, provider });
+    const reason = !provider || provider.includes(LoginProvider.PASSWORD) ? 'USER_ALREADY_REGISTERED_v3' : 'USER_ALREADY_REGISTERED_v2';
+    this.refuse(email + this.tp.transform(reason), 2500);
+    return undefined;
+  }
+
+  private refuse(message: string, duration: number): false {
+    this.logger.showToast(message, duration, 'top');
+    return false;
+  }
+}
+
+const isTaken = (error: unknown): boolean => String((error as { code?: unknown }).code).includes('email-already');
