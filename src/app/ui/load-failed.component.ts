@@ -1,4 +1,4 @@
-import { Component, input, output } from '@angular/core';
+import { Component, booleanAttribute, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -8,15 +8,28 @@ import type { TextKey } from '#core/translate.service';
 @Component({
   selector: 'app-load-failed',
   template: `
-    <div class="blank is-armed" role="alert">
+    <div class="blank is-armed" [class.in-card]="inCard()" role="alert">
       <ion-icon name="cloud-offline-outline" aria-hidden="true" />
       <span>{{ text() | tp }}</span>
       <ion-button fill="outline" (click)="retry.emit()">{{ 'RETRY' | tp }}</ion-button>
     </div>
   `,
+  styles: `
+    .in-card {
+      grid-template-columns: auto 1fr auto;
+      align-items: center;
+      padding: 4px 16px 16px;
+      text-align: start;
+    }
+    .in-card > ion-icon {
+      font-size: 24px;
+    }
+  `,
   imports: [IonButton, IonIcon, TranslatePipe],
 })
 export class LoadFailedComponent {
   readonly text = input<TextKey>('FAILED_CONNECT');
+  /** Takes no more than a row. */
+  readonly inCard = input(false, { transform: booleanAttribute });
   readonly retry = output();
 }

@@ -1,4 +1,4 @@
-import { Component, ViewEncapsulation, computed, inject, input } from '@angular/core';
+import { Component, ViewEncapsulation, booleanAttribute, computed, inject, input } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonReorder } from '@ionic/angular/ion-reorder';
@@ -29,7 +29,7 @@ export class DashboardCardComponent {
   /** Where a tap on the title leads, like "events". */
   readonly page = input('');
   /** It stands above the cards that can be moved. */
-  readonly isFixed = input(false);
+  readonly isFixed = input(false, { transform: booleanAttribute });
 
   protected readonly isMovable = computed(() => this.order.isActive() && !this.isFixed());
 }

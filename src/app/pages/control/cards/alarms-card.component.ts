@@ -1,0 +1,52 @@
+import { Component, computed, inject } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { placeOf } from '#core/powermanage-alarms';
+import { powerManageTime, shownTime } from '#core/server-time';
+import { TranslatePipe } from '#core/translate.pipe';
+import { ControlContext } from '../control-context.ts';
+import { DashboardCardComponent } from './dashboard-card.component.ts';
+import { PanelWarnings } from './panel-warnings.ts';
+
+@Component({
+  selector: 'app-alarms-card',
+  template: `
+    @if (alarms().length) {
+      <app-dashboard-card heading="ALARMS" icon="alert" page="alarms">
+        <div class="chips whole">
+          @for (alarm of alarms(); track $index) {
+            <button type="button" class="chip is-armed" (click)="context.openPage('alarms')">
+              <ion-icon name="alert-circle-outline" aria-hidden="true" />
+              <span>
+                <small>{{ alarm.place }}</small>
+                <strong>{{ alarm.text }}</strong>
+                @for (partition of alarm.partitions; track partition) {
+                  <span class="partition">{{ partition }}</span>
+                }
+              </span>
+            </button>
+          }
+        </div>
+      </app-dashboard-card>
+    }
+  `,
+  imports: [DashboardCardComponent, IonIcon],
+})
+export class AlarmsCardComponent {
+  protected readonly context = inject(ControlContext);
+  private readonly tp = inject(TranslatePipe);
+  private readonly warnings = inject(PanelWarnings);
+
+  protected readonly alarms = computed(() => {
+    const state = this.warnings.alarms.state();
+    if (state.status !== 'ready') return [];
+    return state.value.map(alarm => ({
+      place: [placeOf(alarm), alarm.datetime && timeOf(powerManageTime(alarm.datetime))].filter(Boolean).join(' · '),
+      text: this.tp.word(alarm.alarm_type),
+      partitions: alarm.partitions ?? [],
+    }));
+  });
+}
+
+/** 11:15 · Mar 14 */
+const timeOf = (time: Date) =>
+  `${shownTime(time, 'HH:mm')} · ${time.toLocaleDateString(document.documentElement.lang, { month: 'short' })} ${shownTime(time, 'dd')}`;

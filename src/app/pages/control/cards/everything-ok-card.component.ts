@@ -1,0 +1,42 @@
+import { Component, computed, inject } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { TranslatePipe } from '#core/translate.pipe';
+import { LoadFailedComponent } from '#ui/load-failed.component';
+import { ControlContext } from '../control-context.ts';
+import { PanelWarnings } from './panel-warnings.ts';
+
+/** Says that a PowerManage panel has neither alarms nor troubles, or that nobody knows. */
+@Component({
+  selector: 'app-everything-ok-card',
+  template: `
+    @if (isShown()) {
+      <ion-card>
+        @if (warnings.hasNone()) {
+          <ion-item lines="none">
+            <span class="row-icon well"><ion-icon name="checkmark" aria-hidden="true" /></span>
+            <h3 class="well">{{ 'EVERYTHING_OK' | tp }}<br />{{ 'NO_ACTIVE_WARNINGS' | tp }}</h3>
+          </ion-item>
+        } @else {
+          <h2 class="card-title"><ion-icon name="warning" aria-hidden="true" />{{ 'ALARMS' | tp }} · {{ 'TROUBLES' | tp }}</h2>
+          <app-load-failed inCard (retry)="warnings.read()" />
+        }
+      </ion-card>
+    }
+  `,
+  styles: `
+    ion-card {
+      margin-block: 0 12px;
+    }
+    .well {
+      color: var(--ion-color-success);
+    }
+  `,
+  imports: [IonCard, IonIcon, IonItem, LoadFailedComponent, TranslatePipe],
+})
+export class EverythingOkCardComponent {
+  private readonly context = inject(ControlContext);
+  protected readonly warnings = inject(PanelWarnings);
+  protected readonly isShown = computed(() => this.context.type() === 'tyco' && (this.warnings.hasNone() || this.warnings.isUnknown()));
+}

@@ -1,0 +1,86 @@
+import { Component, effect, inject, untracked } from '@angular/core';
+import { hasFailed, load } from '#core/load';
+import type { OpenPanel } from '#core/session.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import { SdkService } from '#sdk/sdk.service';
+import { LoadFailedComponent } from '#ui/load-failed.component';
+import { ControlContext } from '../control-context.ts';
+import { DashboardCardComponent } from './dashboard-card.component.ts';
+import { PanelZones, type Zone } from './panel-zones.ts';
+import { CrowMeasurements, fromCrow, fromTyco, interfaceOf, TycoDevices, type SensorValue } from './sensors.ts';
+
+/** The climate at home: one chip for each device, with all that it measures. */
+@Component({
+  selector: 'app-sensors-card',
+  template: `
+    @let view = sensors.state();
+    @if (isUnknown(view) || (view.status === 'ready' && view.value.length)) {
+      <app-dashboard-card heading="SENSORS" icon="pulse" page="sensors">
+        @if (view.status === 'ready') {
+          <div class="chips">
+            @for (device of view.value; track $index) {
+              <button type="button" class="chip device" (click)="context.openPage('sensors')">
+                @for (sensor of device; track $index) {
+                  <span>
+                    <small>{{ sensor.name }}</small>
+                    @for (value of sensor.values; track $index) {
+                      <strong>{{ value }}</strong>
+                    }
+                    @if (sensor.airQuality; as quality) {
+                      <strong [style.color]="'var(--ion-color-' + quality.color + ')'">{{ quality.text | tp }}</strong>
+                    }
+                  </span>
+                }
+              </button>
+            }
+          </div>
+        }
+        @if (isUnknown(view)) {
+          <app-load-failed inCard (retry)="sensors.run()" />
+        }
+      </app-dashboard-card>
+    }
+  `,
+  imports: [DashboardCardComponent, LoadFailedComponent, TranslatePipe],
+})
+export class SensorsCardComponent {
+  protected readonly context = inject(ControlContext);
+  private readonly sdk = inject(SdkService);
+  private readonly zones = inject(PanelZones).reading;
+
+  protected readonly isUnknown = hasFailed;
+  protected readonly sensors = load(
+    () => this.read(),
+    error => this.context.readingFailed(error),
+  );
+
+  constructor() {
+    // Which zones measure something stands in the list of zones. When that can't be read, the alerts' card says so.
+    effect(() => {
+      const zones = this.zones.state();
+      if (zones.status === 'ready' && !zones.outdated) untracked(() => void this.sensors.run());
+    });
+  }
+
+  private async read(): Promise<SensorValue[][]> {
+    const panel = await this.context.current();
+    const zones = this.zones.state();
+    if (panel.type === 'crow') return this.measure(panel.crow, zones.status === 'ready' ? zones.value : []);
+    if (panel.type !== 'tyco') return [];
+    const devices = TycoDevices.parse(await this.sdk.getDevicesTyco(panel.tyco));
+    return devices.flatMap(device => fromTyco(device) ?? []).map(sensor => [sensor]);
+  }
+
+  /** One after the other: nobody waits for them, and the cloud counts requests. */
+  private async measure(crow: Extract<OpenPanel, { type: 'crow' }>['crow'], zones: readonly Zone[]): Promise<SensorValue[][]> {
+    const devices = new Map<unknown, SensorValue[]>();
+    for (const zone of zones) {
+      const interface_id = interfaceOf(zone);
+      if (!interface_id) continue;
+      const reply = await this.sdk.getMeasurementsByDevice({ ...crow, output_id: zone.id, interface_id, type: 'zone', body: { duration: '12hours' } });
+      const device = zone.dect_id?.ipud ?? `zone ${zone.id}`;
+      devices.set(device, [...(devices.get(device) ?? []), fromCrow(zone.name, CrowMeasurements.parse(reply)[0])]);
+    }
+    return [...devices.values()];
+  }
+}

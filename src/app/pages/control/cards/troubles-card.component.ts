@@ -1,0 +1,43 @@
+import { Component, computed, inject } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { placeOf } from '#core/powermanage-alarms';
+import { TranslatePipe } from '#core/translate.pipe';
+import { ControlContext } from '../control-context.ts';
+import { DashboardCardComponent } from './dashboard-card.component.ts';
+import { PanelWarnings } from './panel-warnings.ts';
+
+@Component({
+  selector: 'app-troubles-card',
+  template: `
+    @if (troubles().length) {
+      <app-dashboard-card heading="TROUBLES" icon="warning" page="troubles">
+        <div class="chips">
+          @for (trouble of troubles(); track $index) {
+            <button type="button" class="chip" (click)="context.openPage('troubles')">
+              <ion-icon name="warning-outline" aria-hidden="true" />
+              <span>
+                <small>{{ trouble.place }}</small>
+                <strong>{{ trouble.text }}</strong>
+                @for (partition of trouble.partitions; track partition) {
+                  <span class="partition">{{ partition }}</span>
+                }
+              </span>
+            </button>
+          }
+        </div>
+      </app-dashboard-card>
+    }
+  `,
+  imports: [DashboardCardComponent, IonIcon],
+})
+export class TroublesCardComponent {
+  protected readonly context = inject(ControlContext);
+  private readonly tp = inject(TranslatePipe);
+  private readonly warnings = inject(PanelWarnings);
+
+  protected readonly troubles = computed(() => {
+    const state = this.warnings.troubles.state();
+    if (state.status !== 'ready') return [];
+    return state.value.map(trouble => ({ place: placeOf(trouble), text: this.tp.word(trouble.trouble_type), partitions: trouble.partitions ?? [] }));
+  });
+}

@@ -1,0 +1,48 @@
+import { Component, computed, inject } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { hasFailed } from '#core/load';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { LoadFailedComponent } from '#ui/load-failed.component';
+import { DashboardCardComponent } from './dashboard-card.component.ts';
+import { PanelZones } from './panel-zones.ts';
+
+/** By the types of their zones, the most usual first. */
+const ALERTS: readonly (readonly [types: readonly number[], text: TextKey])[] = [
+  [[57, 50], 'IS_OPEN'],
+  [[56], 'DETECT_WATER'],
+  [[68], 'DETECT_SMOKE'],
+];
+
+/** Doors and windows that stand open, water and smoke. There is no card when all is closed and dry. */
+@Component({
+  selector: 'app-zone-alerts-card',
+  template: `
+    @if (alerts().length || isUnknown()) {
+      <app-dashboard-card heading="ZONE_ALERTS" icon="information-circle" isFixed>
+        @for (alert of alerts(); track alert.id) {
+          <ion-item lines="none" class="is-armed">
+            <span class="row-icon"><ion-icon name="alert" aria-hidden="true" /></span>
+            <h3>
+              {{ alert.name }} · <span class="capitals">{{ alert.text | tp }}</span>
+            </h3>
+          </ion-item>
+        }
+        @if (isUnknown()) {
+          <app-load-failed inCard (retry)="zones.run()" />
+        }
+      </app-dashboard-card>
+    }
+  `,
+  imports: [DashboardCardComponent, IonIcon, IonItem, LoadFailedComponent, TranslatePipe],
+})
+export class ZoneAlertsCardComponent {
+  protected readonly zones = inject(PanelZones).reading;
+  protected readonly isUnknown = computed(() => hasFailed(this.zones.state()));
+  protected readonly alerts = computed(() => {
+    const state = this.zones.state();
+    const active = state.status === 'ready' ? state.value.filter(zone => zone.state === true) : [];
+    return ALERTS.flatMap(([types, text]) => active.filter(({ type }) => types.includes(type)).map(({ id, name }) => ({ id, name, text })));
+  });
+}
