@@ -3,6 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { takeUntil } from 'rxjs';
 import { Store } from '#platform/store';
 import { FirebaseService } from '#core/firebase.service';
+import { AppLog } from '#core/app-log';
 import { LoggerService } from '#core/logger.service';
 import { PanelMenu } from '#core/panel-menu';
 import { SessionService } from '#core/session.service';
@@ -20,6 +21,7 @@ export class MainPage {
   protected readonly menu = inject(PanelMenu);
   private readonly destroyRef = inject(DestroyRef);
   private readonly firebase = inject(FirebaseService);
+  private readonly log = inject(AppLog);
   private readonly logger = inject(LoggerService);
   private readonly session = inject(SessionService);
   private readonly store = inject(Store);
@@ -32,6 +34,7 @@ export class MainPage {
   private async initialize(): Promise<void> {
     const panel = await this.session.openPanel();
     if (!panel) return;
+    this.log.set({ serial: panel.id });
     this.menu.navTitle.set(panel.type === 'crow' ? panel.name : `${panel.name} (${panel.id})`);
     this.menu.navList.set(menuEntries(panel.key, panel.type, text => this.tp.transform(text)));
     await this.menu.checkIfConfirmed();

@@ -19,7 +19,7 @@ export const mainRoutes: Routes = [
     canActivate: [entersPanel],
     children: [
       { path: '', pathMatch: 'full', redirectTo: 'control' },
-      { path: 'control', ...plain('CONTROL') },
+      { path: 'control', loadComponent: () => import('#pages/control/control.page').then(({ ControlPage }) => ControlPage) },
       { path: 'events', ...plain('EVENTS') },
       { path: 'keypads', ...plain('KEYPADS') },
       { path: 'camera', ...plain('CAMERAS') },

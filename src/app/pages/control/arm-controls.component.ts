@@ -1,0 +1,101 @@
+import { Component, computed, inject, output, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonChip } from '@ionic/angular/ion-chip';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { ModalDismissCode } from '#core/modal-dismiss-code';
+import { Modals } from '#core/modals';
+import { shownTime } from '#core/server-time';
+import { TranslatePipe } from '#core/translate.pipe';
+import { HoldDirective } from '#ui/hold.directive';
+import { Areas } from './areas.service.ts';
+import { LOOKS, type ArmState } from './arm-state.ts';
+import { Arming } from './arming.service.ts';
+import { LatestEvents } from './cards/latest-events.ts';
+import { ControlContext } from './control-context.ts';
+import { lastChange } from './last-change.ts';
+import { HUB, type Area, type Order } from './panel-areas.ts';
+
+/** Chooses an area, arms and disarms it, and tells its state. */
+@Component({
+  selector: 'app-arm-controls',
+  templateUrl: './arm-controls.component.html',
+  styleUrl: './arm-controls.component.css',
+  imports: [HoldDirective, IonButton, IonCard, IonChip, IonIcon, IonSpinner, TranslatePipe],
+})
+export class ArmControlsComponent {
+  protected readonly areas = inject(Areas);
+  protected readonly arming = inject(Arming);
+  protected readonly context = inject(ControlContext);
+  private readonly events = inject(LatestEvents);
+  private readonly modals = inject(Modals);
+  private readonly tp = inject(TranslatePipe);
+
+  /** Settings of an area were changed. */
+  readonly changed = output();
+  readonly retry = output();
+
+  protected readonly HUB = HUB;
+  protected readonly area = computed(() => this.areas.selected()!);
+  /** As far as it is certain: an order is never held back because of what may be old. */
+  protected readonly state = computed(() => (this.areas.doubt() ? undefined : this.area().state));
+  protected readonly panel = computed(() => this.areas.panel()!);
+  protected readonly title = computed(() => (this.context.type() !== 'ajax' ? 'AREAS' : this.panel().rooms ? 'ROOMS' : 'GROUPS'));
+
+  protected readonly look = computed(() => {
+    const look = this.lookOf(this.area());
+    const word = this.tp.transform(look.word);
+    return { ...look, word, isLong: word.length > 10 };
+  });
+  /** Under the state: who brought it about and when, or why it may be another by now. */
+  protected readonly note = computed(() => {
+    const doubt = this.areas.doubt();
+    if (doubt === 'disconnected') return this.tp.transform('PANEL_NOT_CONNECTED');
+    if (doubt) return `${this.tp.transform('STATE_READ_AT')} ${shownTime(this.panel().time)}`;
+    const reading = this.events.reading.state();
+    const event = reading.status === 'ready' && lastChange(reading.value, this.area(), this.areas.list(), this.tp.transform('AREA'));
+    return event && event.actor ? `${event.actor} · ${shownTime(event.created)}` : '';
+  });
+  protected readonly isWaitingForNote = computed(() => !this.areas.doubt() && this.events.reading.state().status === 'loading');
+
+  protected lookOf({ state }: { state: ArmState | undefined }) {
+    const look = LOOKS[state ?? 'unknown'];
+    return {
+      ...look,
+      word: state === 'stay' && this.context.type() === 'ajax' ? ('NIGHT_MODE' as const) : look.word,
+      color: this.areas.doubt() ? '' : look.color,
+    };
+  }
+
+  protected nameOf({ name }: { name: string }): string {
+    return name === 'ALL' ? this.tp.transform('ALL') : name;
+  }
+
+  protected choose({ id }: Area): void {
+    this.areas.select(id);
+    this.context.commanded.next();
+  }
+
+  protected order(order: Order): void {
+    const area = this.area();
+    const isDone = this.state() === { arm: 'armed', stay: 'stay', disarm: 'disarmed' }[order];
+    // While another order is on its way, the state is about to change.
+    if (!isDone || this.arming.isSending(area.id)) void this.arming.send(area, order);
+  }
+
+  private readonly isEditing = signal(false);
+
+  protected async edit(area: Area): Promise<void> {
+    const panel = this.context.panel();
+    if (panel?.type !== 'crow' || area.id !== this.area().id || this.isEditing()) return;
+    this.isEditing.set(true);
+    try {
+      const { AreaEditPage } = await import('./area-edit.page.ts');
+      const inputs = { area, token: panel.crow.token, mac: panel.id };
+      if ((await this.modals.open(AreaEditPage, { cssClass: 'mini-modal', inputs })) === ModalDismissCode.CHANGED) this.changed.emit();
+    } finally {
+      this.isEditing.set(false);
+    }
+  }
+}

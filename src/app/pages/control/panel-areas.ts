@@ -1,0 +1,69 @@
+import type { TextKey } from '#core/translate.service';
+import type { ArmState } from './arm-state.ts';
+
+/** What can be armed by itself: an area, a partition, a group, or a whole hub. */
+export interface Area {
+  id: number | string;
+  name: string;
+  /** Undefined when the panel told something that we don't know. */
+  state: ArmState | undefined;
+  /** Something that is always guarded raised an alarm, like a smoke detector. */
+  is24HourAlarm?: boolean;
+  /** Nothing stands open that would keep it from being armed. Only PowerManage servers tell it. */
+  isReady?: boolean;
+  /** Seconds to leave. */
+  exitDelay?: number | undefined;
+  stayExitDelay?: number | undefined;
+}
+
+export interface PanelState {
+  areas: readonly Area[];
+  /** Of a hub without groups, which is armed as a whole: they only lead to their devices. */
+  rooms?: readonly Room[];
+  /** Of a hub with groups, where it is a switch of its own. */
+  isNightModeOn?: boolean;
+  /** Only PowerManage servers tell it. What they know of a panel that isn't connected may be old. */
+  isConnected?: boolean;
+}
+
+export interface Room {
+  id: string;
+  name: string;
+}
+
+export type Order = 'arm' | 'stay' | 'disarm';
+
+/** After an order the panel leaves people this time; each of its seconds lasts as long as `step` says. */
+export interface ExitDelay {
+  seconds: number;
+  /** Milliseconds. */
+  step: number;
+  /** Milliseconds after the last second until the panel surely is armed. */
+  rest: number;
+}
+
+/** Stands for a hub as a whole. */
+export const HUB = '';
+
+/** The areas of one vendor's panels: how they are read and armed. */
+export interface PanelAreas {
+  /** `all`: also what hardly changes, like names and delays. */
+  read(all: boolean): Promise<PanelState>;
+  /** Done when the vendor's cloud accepted it. */
+  send(area: Area, order: Order): Promise<ExitDelay | undefined>;
+  /** Only hubs with groups have it as a switch of its own. */
+  switchNightMode?(on: boolean): Promise<void>;
+  /** What a failed reading or order means. Nothing: people know already. */
+  explain(error: unknown): 'unreachable' | Explanation | undefined;
+  /** Milliseconds until an order stands in the panel's log, and its state has followed. */
+  readonly settlesIn: number;
+}
+
+export interface Explanation {
+  text: TextKey;
+  /** Its second line. */
+  more?: TextKey;
+  duration: number;
+}
+
+export const statusOf = (error: unknown): number | undefined => (error as { status?: number } | undefined)?.status;
