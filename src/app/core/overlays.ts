@@ -20,6 +20,7 @@ interface Field {
   text: string;
   isCode?: boolean;
   isPhone?: boolean;
+  isEmail?: boolean;
   /** Filled in already. */
   value?: string;
 }
@@ -28,6 +29,8 @@ interface Question<Name extends string> {
   message?: string;
   /** False keeps the question open; the user must be told why. */
   accept?: (values: Record<Name, string>) => boolean;
+  /** On the button, in place of "OK". */
+  ok?: TextKey;
 }
 
 interface Alert {
@@ -144,21 +147,21 @@ export class Overlays {
   async presentInputs<Name extends string>(
     header: string,
     fields: Record<Name, Field>,
-    { message, accept = () => true }: Question<Name> = {},
+    { message, accept = () => true, ok = 'OK' }: Question<Name> = {},
   ): Promise<Record<Name, string> | undefined> {
     const alert = await this.openAlert({
       header,
       message,
-      inputs: (Object.entries(fields) as [Name, Field][]).map(([name, { text, isCode, isPhone, value }]) => ({
+      inputs: (Object.entries(fields) as [Name, Field][]).map(([name, { text, isCode, isPhone, isEmail, value }]) => ({
         name,
         value,
         placeholder: text,
-        type: isCode ? 'password' : isPhone ? 'tel' : 'text',
-        attributes: { 'aria-label': text, autocomplete: 'off', ...(isCode && { inputmode: 'numeric' }) },
+        type: isCode ? 'password' : isPhone ? 'tel' : isEmail ? 'email' : 'text',
+        attributes: { 'aria-label': text, autocomplete: isEmail ? 'email' : 'off', ...(isCode && { inputmode: 'numeric' }) },
       })),
       buttons: [
         { text: this.tp.transform('CANCEL'), role: 'cancel', cssClass: 'dark' },
-        { text: this.tp.transform('OK'), role: 'ok', cssClass: 'dark', handler: accept },
+        { text: this.tp.transform(ok), role: 'ok', cssClass: 'dark', handler: accept },
       ],
     });
     const { role, data } = await alert.onDidDismiss<{ values: Record<Name, string> }>();

@@ -1,8 +1,9 @@
-import { Injectable, Injector, inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { SETTINGS } from '#platform/settings';
 import { AppLog } from './app-log.ts';
 import { AuthService } from './auth.service.ts';
 import { LoggerService } from './logger.service.ts';
+import { Overlays } from './overlays.ts';
 import { LoginProvider } from './records.ts';
 import { TranslatePipe } from './translate.pipe.ts';
 import type { TextKey } from './translate.service.ts';
@@ -12,32 +13,23 @@ import { ValidationPatterns } from './validation-patterns.ts';
 @Injectable({ providedIn: 'root' })
 export class PasswordReminder {
   private readonly auth = inject(AuthService);
-  private readonly injector = inject(Injector);
   private readonly log = inject(AppLog);
   private readonly logger = inject(LoggerService);
+  private readonly overlays = inject(Overlays);
   private readonly tp = inject(TranslatePipe);
 
-  /** Asks for the address. Resolves when the question is open. */
   async forgotPw(): Promise<void> {
-    const { AlertController } = await import('@ionic/angular/alert-controller');
-    const question = await this.injector.get(AlertController).create({
-      header: this.tp.transform('FORGOT_PASSWORD').toUpperCase(),
-      message: this.tp.transform('FORGOT_PASSWORD_INFO'),
-      inputs: [{ name: 'email', type: 'email', placeholder: this.tp.transform('EMAIL'), attributes: { autocomplete: 'username', inputmode: 'email' } }],
-      backdropDismiss: false,
-      buttons: [
-        { text: this.tp.transform('CANCEL'), role: 'cancel', cssClass: 'dark' },
-        { text: this.tp.transform('SEND'), cssClass: 'dark', handler: ({ email }: { email: string }) => this.isSent(email.trim().toLowerCase()) },
-      ],
-    });
-    await question.present();
+    const answer = await this.overlays.presentInputs(
+      this.tp.transform('FORGOT_PASSWORD').toUpperCase(),
+      { email: { text: this.tp.transform('EMAIL'), isEmail: true } },
+      { message: this.tp.transform('FORGOT_PASSWORD_INFO'), accept: ({ email }) => this.isAddress(email), ok: 'SEND' },
+    );
+    if (answer) await this.sendPassword(clean(answer.email));
   }
 
-  /** False keeps the question open. */
-  private isSent(email: string): boolean {
-    const isValid = ValidationPatterns.email.test(email);
-    if (isValid) void this.sendPassword(email);
-    else this.tell(1500, 'INVALID_EMAIL');
+  private isAddress(email: string): boolean {
+    const isValid = ValidationPatterns.email.test(clean(email));
+    if (!isValid) this.tell(1500, 'INVALID_EMAIL');
     return isValid;
   }
 
@@ -86,3 +78,5 @@ export class PasswordReminder {
     this.logger.showToast(sentences.map(key => this.tp.transform(key)).join('. '), duration, 'top');
   }
 }
+
+const clean = (email: string): string => email.trim().toLowerCase();
