@@ -1,0 +1,130 @@
+import { AxeBuilder } from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from './journey.ts';
+
+const LAKE_HOUSE = 'Lake-house (old) 50% #2/B';
+
+async function openSystem(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name }).click();
+  await page.waitForURL('**/control');
+}
+
+const menuOf = (page: Page) => page.getByRole('navigation');
+const openMenu = (page: Page) => page.getByRole('banner').getByRole('button', { name: 'menu' }).click();
+/** What a phone sends when its back key is pressed. Later, because the page may go with it. */
+const pressBackKey = (page: Page) => page.evaluate(() => void setTimeout(() => document.dispatchEvent(new Event('backbutton'))));
+
+test('the menu stands beside the pages of a wide screen, slides in on others, and shows the messages of a new customer', async ({ page, clouds }) => {
+  await signIn(page, 'jonas@example.com');
+  await openSystem(page, 'Home');
+  await page.setViewportSize({ width: 992, height: 800 });
+  const menu = menuOf(page);
+  await expect(menu.getByRole('link', { name: 'Control' })).toHaveAttribute('aria-current', 'page');
+  await expect(page.getByRole('banner')).toBeHidden();
+
+  await page.setViewportSize({ width: 991, height: 800 });
+  await expect(menu).toBeHidden();
+  await openMenu(page);
+  await expect(menu.getByRole('link', { name: 'Users' })).toBeVisible();
+  await expect(menu.getByRole('link', { name: 'Messages' })).toBeHidden();
+  await clouds.change({ documents: { 'Customers/jonas': { id: 'jonas', cEmail: 'jonas@example.com' } } });
+  await menu.getByRole('link', { name: 'Messages' }).click();
+  await expect(menu).toBeHidden();
+  await expect(page.getByRole('banner')).toContainText('Messages');
+  await expect(page).toHaveURL(/\/messages$/);
+});
+
+test('a name with every awkward character opens, survives a reload and is shown whole', async ({ page }) => {
+  await signIn(page);
+  await openSystem(page, LAKE_HOUSE);
+  await page.reload();
+  await openMenu(page);
+  await expect(menuOf(page)).toContainText(LAKE_HOUSE);
+  await menuOf(page).getByRole('link', { name: 'Zones' }).click();
+  await expect(page.getByRole('banner')).toContainText('Zones');
+});
+
+test('a logout is told once, keeps language and theme, and nothing leads back', async ({ page }) => {
+  await page.goto('/');
+  await page.evaluate(() => Object.assign(localStorage, { 'app.darkTheme': 'true' }));
+  await signIn(page);
+  await page.goto('/add-panel'); // stays in the browser's history
+  await page.goto('/start-panel');
+  await openSystem(page, 'Cabin');
+  await openMenu(page);
+  await page.evaluate(() => {
+    const toasts: string[] = [];
+    new MutationObserver(changes => {
+      for (const { addedNodes } of changes)
+        for (const node of addedNodes) if (node.nodeName === 'ION-TOAST') toasts.push((node as Element & { message: string }).message);
+    }).observe(document.body, { childList: true, subtree: true });
+    Object.assign(window, { toasts });
+  });
+  await menuOf(page).getByRole('button', { name: 'Logout' }).click();
+  await page.waitForURL('**/login');
+  await expect(page.getByText('Successfully logged out')).toBeVisible();
+  await expect(page.getByText('Successfully logged out')).toBeHidden();
+  expect(await page.evaluate(() => (window as unknown as { toasts: string[] }).toasts)).toEqual(['Successfully logged out']);
+  expect(
+    await page.evaluate(() =>
+      Object.keys(localStorage)
+        .filter(key => key.startsWith('app.'))
+        .sort(),
+    ),
+  ).toEqual(['app.darkTheme', 'app.lang']);
+  await expect(page.locator('body')).toHaveClass(/darkTheme/);
+  await pressBackKey(page);
+  await expect(page.getByLabel('E-mail')).toBeVisible();
+  await expect(page).toHaveURL(/\/login$/);
+});
+
+test('a system whose contract ends closes, whichever of its pages is open', async ({ page, clouds }) => {
+  await signIn(page);
+  await openSystem(page, 'Home');
+  await openMenu(page);
+  await menuOf(page).getByRole('link', { name: 'Events' }).click();
+  await clouds.change({ documents: { 'Systems/home': { contractState: 'Terminated' } } });
+  await expect(page.getByText('The panel (001D94061A01) is deactivated.')).toBeVisible();
+  await expect(page).toHaveURL(/\/start-panel$/);
+});
+
+test('the back key closes a modal, and leaves the page only when none is open', async ({ page }) => {
+  await page.goto('/login');
+  await page.goto('/registration');
+  await page.getByLabel('First name').fill('Nora');
+  await page.getByText('Privacy policy').click();
+  await expect(page.locator('ion-modal')).toBeVisible();
+  await pressBackKey(page);
+  await expect(page.locator('ion-modal')).toBeHidden();
+  await expect(page.getByLabel('First name')).toHaveValue('Nora');
+  await pressBackKey(page);
+  await expect(page).toHaveURL(/\/login$/);
+});
+
+for (const theme of ['light', 'dark']) {
+  test(`every screen can be used by everybody in the ${theme} theme`, async ({ page }) => {
+    const check = async (screen: string, text: string) => {
+      await expect(page.getByText(text).last()).toBeVisible();
+      // Zooming is switched off on purpose.
+      const { violations } = await new AxeBuilder({ page }).disableRules('meta-viewport').analyze();
+      expect.soft(violations.map(({ id, nodes }) => `${screen}: ${id}: ${nodes.map(({ html }) => html).join(' | ')}`)).toEqual([]);
+    };
+    await page.goto('/');
+    await page.evaluate(dark => Object.assign(localStorage, { 'app.darkTheme': dark }), String(theme === 'dark'));
+    await check('login', 'Sign in');
+    await page.goto('/registration');
+    await check('registration', 'Sign up');
+    await page.goto('/terms-and-conditions');
+    await check('terms-and-conditions', 'Privacy policy');
+    await signIn(page);
+    await check('start-panel', LAKE_HOUSE);
+    await openSystem(page, LAKE_HOUSE);
+    await check('control', 'Control');
+    await openMenu(page);
+    await check('menu', 'Logout');
+    await page.setViewportSize({ width: 1280, height: 800 });
+    await check('wide', 'Logout');
+    await page.goto('/start-profile');
+    await check('start-profile', 'Profile');
+  });
+}
