@@ -11,7 +11,7 @@ export class Clock {
     return new Date(this.now()).toISOString();
   }
 
-  /** Runs something later; the returned function calls it off. */
+  /** Runs something later, as long as the process lives; the returned function calls it off. */
   after(milliseconds: number, run: () => void): () => void {
     const job = { due: this.now() + milliseconds, run, timer: undefined as NodeJS.Timeout | undefined };
     const start = () => {
@@ -19,7 +19,7 @@ export class Clock {
       run();
     };
     job.run = start;
-    job.timer = setTimeout(start, milliseconds);
+    job.timer = setTimeout(start, milliseconds).unref();
     this.#jobs.add(job);
     return () => this.#drop(job);
   }
@@ -36,7 +36,7 @@ export class Clock {
     this.#offset += Math.max(0, target - this.now());
     for (const job of this.#jobs) {
       clearTimeout(job.timer);
-      job.timer = setTimeout(job.run, job.due - this.now());
+      job.timer = setTimeout(job.run, job.due - this.now()).unref();
     }
   }
 

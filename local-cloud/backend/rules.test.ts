@@ -35,24 +35,35 @@ class Try {
     this.store.commit([{ update: { name: `${ROOT}/${path}`, fields: fieldsOf(data) } }], this.user);
   }
 
+  join(system: string, email: string): void {
+    const users = this.store.get(`Systems/${system}`)!['users'] as Data[];
+    this.store.set(`Systems/${system}`, {
+      ...this.store.get(`Systems/${system}`),
+      users: users.map(user => (user['email'] === email ? { ...user, emailStatus: 'Active' } : user)),
+    });
+  }
+
   change(path: string, data: Data): void {
     this.set(path, { ...this.store.get(path), ...data });
   }
 }
 
+const ACCOUNT_OF_ANNA = ['Authentications_v2', 'email', 'anna@example.com'] as const;
 const token = { email: 'kari@example.com', tokens: ['t'] };
 const entry = { title: 'USER_LOGIN', uid: null };
 
 const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void][] = [
-  ['anna', true, 'find their own account record', home => home.list('Authentications_v2', 'email', 'anna@example.com')],
+  ['anna', true, 'find their own account record', home => home.list(...ACCOUNT_OF_ANNA)],
   ['anna', true, 'look for an account record that is missing', home => home.list('Authentications_v2', 'email', 'new@example.com')],
   ['anna', false, "read somebody else's account record", home => home.list('Authentications_v2', 'email', 'jonas@example.com')],
   ['anna', false, "write somebody else's account record", home => home.change('Authentications_v2/jonas', { firstname: 'X' })],
   ['', false, 'look for an account record', home => home.list('Authentications_v2', 'email', 'new@example.com')],
   ['new', true, 'create their account record', home => home.set('Authentications_v2/new', { uid: 'new', email: 'new@example.com' })],
   ['new', false, 'create a record for somebody else', home => home.set('Authentications_v2/other', { uid: 'other' })],
-  ['kari', true, "read the hub owner's record while invited", home => home.list('Authentications_v2', 'email', 'anna@example.com')],
-  ['kari', false, 'do so when the invitation has run out', home => (home.clock.forward(8 * DAY), home.list('Authentications_v2', 'email', 'anna@example.com'))],
+  ['kari', true, "read the hub owner's record while invited", home => home.list(...ACCOUNT_OF_ANNA)],
+  ['kari', false, 'do so when the invitation has run out', home => (home.clock.forward(8 * DAY), home.list(...ACCOUNT_OF_ANNA))],
+  ['kari', false, 'do so when only invited to systems without a hub', home => (home.store.set('Invitations/flat', null), home.list(...ACCOUNT_OF_ANNA))],
+  ['kari', false, 'do so after joining', home => (home.join('flat', 'kari@example.com'), home.list(...ACCOUNT_OF_ANNA))],
 
   ['anna', true, 'find their customer record', home => home.list('Customers', 'cEmail', 'anna@example.com')],
   ['kari', false, "find somebody else's customer record", home => home.list('Customers', 'cEmail', 'anna@example.com')],

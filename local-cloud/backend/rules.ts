@@ -24,9 +24,12 @@ const OPEN_TO_MEMBERS = ['users', 'activeUsers', 'cUserCode', 'oIds', 'location'
 
 const changedFields = (before: Data, after: Data) => Object.keys({ ...before, ...after }).filter(field => !isDeepStrictEqual(before[field], after[field]));
 
-/** Signing a guest in to a hub takes the hub account of the system's owner. */
+/** Bringing a guest into a hub takes the hub account of its owner: open to people with an invitation that they haven't used yet. */
 const isGuestOf = (access: Access, owner: Data) =>
-  access.list('Systems').some(system => system['cUserEmail'] === owner['email'] && isInvitedTo(access, system));
+  access.list('Systems').some(({ vendorName, cUserEmail, ...system }) => {
+    const isJoining = ((system['users'] ?? []) as Data[]).some(({ email, emailStatus }) => email === access.user?.email && emailStatus !== 'Active');
+    return vendorName === 'AJAX' && cUserEmail === owner['email'] && isJoining && isInvitedTo(access, system);
+  });
 
 /** In the mirror of a Z-Wave gateway, which bears the serial number of its panel. */
 const isInMirror = ({ user, path, list }: Access) =>
