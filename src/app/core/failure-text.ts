@@ -19,6 +19,10 @@ export function mentions(failure: unknown, ...words: string[]): boolean {
   return words.some(word => text.includes(word));
 }
 
+/** No cloud was reached, neither a vendor's nor the backend: asking again later may help. */
+export const isOffline = (failure: unknown): boolean =>
+  (failure as { status?: number } | undefined)?.status === 0 || mentions(failure, 'unavailable', 'network-request-failed');
+
 /** What a vendor's words mean to people, and how long it takes to read it. */
 export type Meaning = readonly [words: readonly string[], text: TextKey, duration: number];
 
