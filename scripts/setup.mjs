@@ -1,7 +1,6 @@
 // Makes a fresh clone ready: dependencies, settings, pictures. Plain Node 20, quick when there is nothing to do.
 import { spawnSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { writeSettings } from './settings.mjs';
@@ -22,15 +21,19 @@ export function environment(more = {}) {
   return { ...process.env, PATH: `${bin}${separator}${process.env.PATH}`, NG_CLI_ANALYTICS: 'false', ...more };
 }
 
+/** What the lock file wants, but for the packages of other kinds of machines. */
+function isInstalled() {
+  const installed = join(root, 'node_modules/.package-lock.json');
+  if (!existsSync(installed) || !existsSync(join(root, 'node_modules/node/bin'))) return false;
+  const packagesOf = file => JSON.parse(readFileSync(file, 'utf8')).packages;
+  const [wanted, present] = [packagesOf(join(root, 'package-lock.json')), packagesOf(installed)];
+  return Object.entries(wanted).every(([path, { version, optional, devOptional }]) => !path || optional || devOptional || present[path]?.version === version);
+}
+
 function installDependencies() {
-  const stamp = join(root, 'node_modules', '.installed');
-  const wanted = createHash('sha256')
-    .update(readFileSync(join(root, 'package-lock.json')))
-    .digest('hex');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  if (isInstalled()) return;
   console.log('Installing what the app is built with …');
   run('npm', ['ci', '--loglevel=error', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
-  writeFileSync(stamp, wanted);
 }
 
 export async function setUp() {
