@@ -41,6 +41,11 @@ import { CrowMeasurements, fromCrow, fromTyco, interfaceOf, TycoDevices, type Se
       </app-dashboard-card>
     }
   `,
+  styles: `
+    .device {
+      flex-direction: column;
+    }
+  `,
   imports: [DashboardCardComponent, LoadFailedComponent, TranslatePipe],
 })
 export class SensorsCardComponent {

@@ -51,15 +51,15 @@ export const airQualityOf = (value: number): AirQuality | undefined => (value < 
 
 export function fromCrow(name: string, measurement: CrowMeasurement | undefined): SensorValue {
   const { temperature, humidity, air_pressure, gas_value } = measurement ?? {};
-  const texts = {
-    [TEMPERATURE]: hundredths(temperature, '°C'),
-    [HUMIDITY]: hundredths(humidity, '%RH'),
-    [AIR_PRESSURE]: typeof air_pressure === 'number' ? `${air_pressure} hPa` : '-',
-  };
+  const texts = new Map([
+    [TEMPERATURE, hundredths(temperature, '°C')],
+    [HUMIDITY, hundredths(humidity, '%RH')],
+    [AIR_PRESSURE, typeof air_pressure === 'number' ? `${air_pressure} hPa` : '-'],
+  ]);
   const measured = measurement?._id.dect_interface;
-  if (measured !== AIR_QUALITY) return { name, values: [texts[measured as keyof typeof texts] ?? '-'] };
+  if (measured !== AIR_QUALITY) return { name, values: [texts.get(measured ?? 0) ?? '-'] };
   const airQuality = typeof gas_value === 'number' ? airQualityOf(gas_value) : undefined;
-  return { name, values: [...Object.values(texts), ...(airQuality ? [] : ['-'])], ...(airQuality && { airQuality }) };
+  return { name, values: [...texts.values(), ...(airQuality ? [] : ['-'])], ...(airQuality && { airQuality }) };
 }
 
 const hundredths = (value: number | null | undefined, unit: string) => (typeof value === 'number' ? `${(value / 100).toFixed(2)} ${unit}` : '-');

@@ -35,6 +35,14 @@ const ALERTS: readonly (readonly [types: readonly number[], text: TextKey])[] = 
       </app-dashboard-card>
     }
   `,
+  styles: `
+    .row-icon {
+      color: var(--state);
+    }
+    .capitals {
+      text-transform: uppercase;
+    }
+  `,
   imports: [DashboardCardComponent, IonIcon, IonItem, LoadFailedComponent, TranslatePipe],
 })
 export class ZoneAlertsCardComponent {
