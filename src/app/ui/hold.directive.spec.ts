@@ -5,7 +5,7 @@ import { HoldDirective } from './hold.directive.ts';
 const told: string[] = [];
 
 @Component({
-  template: `<button [appHold]="400" (held)="tell('held')" (ticked)="tell('tick')" (released)="tell('released')" (click)="tell('tap')">Arm</button>`,
+  template: `<button [appHold]="400" (held)="tell('held')" (ticked)="tell('tick')" (released)="tell('released')" (click)="tell('tap')"><i>Arm</i></button>`,
   imports: [HoldDirective],
 })
 class CirclePage {
@@ -39,6 +39,12 @@ describe('hold control', () => {
     ['a tap', 300, lift, ['released', 'tap']],
     ['a hold is no tap', 700, lift, ['held', 'tick', 'released']],
     ['held on', 1500, lift, ['held', 'tick', 'tick', 'tick', 'released']],
+    [
+      'what stands inside changes meanwhile',
+      600,
+      () => (touch(button.firstElementChild!, 'pointerleave'), vi.advanceTimersByTime(100), lift()),
+      ['held', 'tick', 'released'],
+    ],
     ['the finger scrolls', 600, () => touch(document.body, 'pointermove', 30), ['released']],
     ['the finger leaves', 600, () => touch(button, 'pointerleave'), ['released']],
     ['the system takes the touch', 600, () => touch(document.body, 'pointercancel'), ['released']],

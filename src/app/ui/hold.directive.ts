@@ -43,7 +43,7 @@ export class HoldDirective {
     const end = this.begin();
     const { clientY } = event;
     const element = event.currentTarget as HTMLElement;
-    element.addEventListener('pointerleave', () => this.release(), end);
+    element.addEventListener('pointerleave', ({ target }) => target === element && this.release(), end);
     // A button that is switched off meanwhile doesn't hear the finger go.
     for (const type of ['pointerup', 'pointercancel'] as const) document.addEventListener(type, () => this.release(), end);
     document.addEventListener('pointermove', move => Math.abs(move.clientY - clientY) > STILL && this.release(), end);

@@ -54,7 +54,9 @@ export class ArmControlsComponent {
     if (doubt === 'disconnected') return this.tp.transform('PANEL_NOT_CONNECTED');
     if (doubt) return `${this.tp.transform('STATE_READ_AT')} ${shownTime(this.panel().time)}`;
     const reading = this.events.reading.state();
-    const event = reading.status === 'ready' && lastChange(reading.value, this.area(), this.areas.list(), this.tp.transform('AREA'));
+    const event =
+      reading.status === 'ready' &&
+      lastChange(reading.value, this.area(), this.areas.list(), this.context.type() === 'tyco' ? this.tp.transform('AREA') : undefined);
     return event && event.actor ? `${event.actor} · ${shownTime(event.created)}` : '';
   });
   protected readonly isWaitingForNote = computed(() => !this.areas.doubt() && this.events.reading.state().status === 'loading');

@@ -1,0 +1,31 @@
+import { icon } from '#core/events/panel-event';
+import { lastChange } from './last-change.ts';
+import type { Area } from './panel-areas.ts';
+
+const event = (text: string, name: 'lock-closed' | 'lock-open' | 'home' | 'alert', color: 'danger' | 'success' | 'quaternary', actor?: string) => ({
+  text,
+  icon: icon(name, color),
+  created: new Date(),
+  ...(actor !== undefined && { actor }),
+});
+const garageArmed = event('Garage armed by Jonas Berg', 'lock-closed', 'danger', 'Jonas Berg');
+const houseTwoArmed = event('House 2 armed by Anna Berg', 'lock-closed', 'danger', 'Anna Berg');
+const houseDisarmed = event('House disarmed by Anna Berg', 'lock-open', 'success', 'Anna Berg');
+const opened = event('Front door opened', 'alert', 'danger');
+const secondAtHome = event('Armed home ·  Area 2 · Emma Berg', 'home', 'quaternary', 'Emma Berg');
+
+describe('who brought an area into its state', () => {
+  it.each<[string, Parameters<typeof lastChange>[0], Partial<Area>, string | undefined]>([
+    ['the newest change', [opened, houseDisarmed], { name: 'House', state: 'disarmed' }, 'Anna Berg'],
+    ['not who armed another area', [garageArmed, houseDisarmed], { name: 'House', state: 'disarmed' }, 'Anna Berg'],
+    ['nobody when the newest event says otherwise', [houseDisarmed], { name: 'House', state: 'armed' }, undefined],
+    ['nobody when only others changed', [garageArmed], { name: 'House', state: 'armed' }, undefined],
+    ['by its number', [secondAtHome, houseDisarmed], { name: 'Garage', state: 'stay' }, 'Emma Berg'],
+    ['by another number', [secondAtHome, houseDisarmed], { name: 'House', state: 'disarmed' }, 'Anna Berg'],
+    ['nobody for an area with a longer name', [houseTwoArmed], { name: 'House', state: 'armed' }, undefined],
+  ])('%s', (_, events, area, actor) => {
+    const areas = ['House', 'Garage', 'House 2'].map((name, index): Area => ({ id: index + 1, name, state: undefined }));
+    const mine = areas.find(({ name }) => name === area.name)!;
+    expect(lastChange(events, { ...mine, ...area }, areas, 'Area')?.actor).toBe(actor);
+  });
+});
