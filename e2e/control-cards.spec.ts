@@ -1,0 +1,128 @@
+import { AxeBuilder } from '@axe-core/playwright';
+import type { Locator, Page } from '@playwright/test';
+import { expect, signIn, test } from './journey.ts';
+
+const HOME = '001D94061A01';
+const CABIN = 'C4B1N0';
+
+async function open(page: Page, system: string): Promise<void> {
+  await signIn(page);
+  await page.locator('app-panel-card', { hasText: system }).getByRole('button').click();
+  await expect(page.locator('.state-line')).toBeVisible();
+}
+
+const card = (page: Page, title: string) => page.locator('app-dashboard-card').filter({ has: page.getByRole('heading', { name: title, exact: true }) });
+const titles = (page: Page) => page.locator('ion-reorder-group').getByRole('heading', { level: 2 });
+
+async function hold(page: Page, target: Locator, milliseconds: number): Promise<void> {
+  await target.scrollIntoViewIfNeeded();
+  await target.hover();
+  await page.mouse.down();
+  await page.waitForTimeout(milliseconds);
+  await page.mouse.up();
+}
+
+test('the order of the cards is the user’s own, and outlives a reload', async ({ page }) => {
+  await open(page, 'Home');
+  await expect(titles(page)).toHaveText(['Event log', 'Last picture taken', 'Outputs', 'Smart locks', 'Sensors', 'Home automation']);
+  expect((await new AxeBuilder({ page }).disableRules('meta-viewport').analyze()).violations).toEqual([]);
+
+  await hold(page, card(page, 'Outputs').getByText('Outputs'), 900);
+  const handle = card(page, 'Smart locks').locator('ion-reorder');
+  await handle.hover();
+  await page.mouse.down();
+  const { x, y } = (await card(page, 'Outputs').boundingBox())!;
+  await page.mouse.move(x + 300, y + 100, { steps: 10 });
+  await page.mouse.move(x + 300, y + 20, { steps: 10 });
+  await page.waitForTimeout(200);
+  await page.mouse.up();
+  const moved = ['Event log', 'Last picture taken', 'Smart locks', 'Outputs', 'Sensors', 'Home automation'];
+  await expect(titles(page)).toHaveText(moved);
+  await page.getByText('Content successfully reordered').click();
+  await expect(page.locator('ion-reorder')).toHaveCount(0);
+
+  await page.reload();
+  await expect(titles(page)).toHaveText(moved);
+});
+
+test('a lock opens only when it is held long enough, and the event follows', async ({ page, clouds }) => {
+  await open(page, 'Home');
+  const lock = card(page, 'Smart locks').getByRole('button');
+  const isLocked = async () => (await clouds.state()).crow.panels[HOME].outputs[5].state;
+
+  await hold(page, lock, 1000);
+  await expect(lock).toContainText('Locked');
+  expect(await isLocked()).toBe(true);
+
+  await hold(page, lock, 2000);
+  await expect(lock).toContainText('Unlocked');
+  expect(await isLocked()).toBe(false);
+  await expect(card(page, 'Event log').locator('ion-item').first()).toContainText('Front door lock unlocked');
+});
+
+test('a switch that the cloud refuses goes back', async ({ page, clouds }) => {
+  await open(page, 'Home');
+  const lights = page.getByRole('switch', { name: 'Garden lights' });
+  await expect(lights).not.toBeChecked();
+  await clouds.fail({ service: 'crow', match: 'PATCH', status: 400, body: { detail: 'No' }, delay: 1000, times: 1 });
+  await lights.click();
+  await expect(lights).toBeChecked();
+  await expect(page.getByText('Something went wrong')).toBeVisible();
+  await expect(lights).not.toBeChecked();
+
+  await lights.click();
+  await expect(card(page, 'Event log').locator('ion-item').first()).toContainText('Garden lights switched on');
+  await expect(lights).toBeChecked();
+});
+
+test('while nobody knows of troubles, the home can be armed, and nothing says that all is well', async ({ page, clouds }) => {
+  await clouds.fail({ service: 'powermanage', match: 'troubles', delay: 8000, status: 500, times: 1 });
+  await open(page, 'Harbour');
+  await hold(page, page.getByRole('button', { name: 'Arm', exact: true }), 900);
+  await expect(page.locator('.state-line')).toContainText('Armed');
+  await expect(page.getByText('Everything is OK')).toHaveCount(0);
+
+  const failed = page.locator('app-everything-ok-card');
+  await expect(failed).toContainText('Failed to connect', { timeout: 15_000 });
+  await expect(page.getByText('No active warnings')).toHaveCount(0);
+  await failed.getByRole('button', { name: 'Retry' }).click();
+  await expect(failed).toContainText('Everything is OK');
+});
+
+test('what cameras recorded can be watched where the alarm stands', async ({ page, clouds }) => {
+  const { events } = (await clouds.state()).powermanage.panels[CABIN];
+  const alarm = events.findLast((event: { clips?: number[] }) => event.clips);
+  const at = events.at(-1).at + 60_000;
+  await clouds.change({ powermanage: { panels: { [CABIN]: { events: [...events, { ...alarm, event: 9001, at }] } } } });
+  await open(page, 'Cabin');
+  await card(page, 'Event log').getByRole('button', { name: 'Camera' }).click();
+
+  const player = page.locator('app-video-play');
+  await expect(player).toContainText('Burglary alarm');
+  const plays = () => player.locator('video').evaluate((video: HTMLVideoElement) => video.readyState > 0 && !video.error);
+  await expect.poll(plays).toBe(true);
+  await clouds.fail({ service: 'powermanage', match: 'alarm_video', status: 409, body: { error: 'PanelNotConnected' }, times: 1 });
+  await player.getByRole('button', { name: 'Driveway' }).click();
+  await expect(player.getByRole('alert')).toContainText('Panel is not connected');
+  await player.getByRole('button', { name: 'Retry' }).click();
+  await expect.poll(plays).toBe(true);
+  expect((await new AxeBuilder({ page }).include('app-video-play').analyze()).violations).toEqual([]);
+});
+
+test('pictures are looked at one by one, and a deleted one is gone', async ({ page, clouds }) => {
+  await open(page, 'Home');
+  const picture = card(page, 'Last picture taken').getByRole('button');
+  const before = await picture.textContent();
+  await picture.click();
+  const viewer = page.locator('app-picture-view');
+  await viewer.getByRole('button', { name: '1 / 1' }).click();
+  await expect(viewer).toContainText('Picture created');
+  expect((await new AxeBuilder({ page }).include('app-picture-view').analyze()).violations).toEqual([]);
+  const count = async () => Object.keys((await clouds.state()).crow.panels[HOME].pictures).length;
+  const all = await count();
+  await viewer.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Yes, delete' }).click();
+  await expect(viewer).toHaveCount(0);
+  expect(await count()).toBe(all - 1);
+  await expect(picture).not.toHaveText(before!);
+});
