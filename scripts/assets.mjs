@@ -1,22 +1,40 @@
-// Renders the brands' drawings and the flags into the pictures that the app shows. Does nothing when they are there.
+// Makes the pictures that the app shows out of drawings: of the brands, the flags and the devices. Does nothing when they are there.
 import { Resvg } from '@resvg/resvg-js';
+import { encode } from 'jpeg-js';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
+import { CROW_DEVICES, POWERMANAGE_DEVICES } from './device-pictures.mjs';
 
 const root = join(import.meta.dirname, '..');
 const FLAGS = { en: 'gb', hu: 'hu', no: 'no', se: 'se' };
 
-function render(svg, png, scale = 1) {
-  if (existsSync(png) && statSync(png).mtimeMs >= statSync(svg).mtimeMs) return;
-  mkdirSync(dirname(png), { recursive: true });
-  const drawing = new Resvg(readFileSync(svg, 'utf8'), { fitTo: { mode: 'zoom', value: scale } });
-  writeFileSync(png, drawing.render().asPng());
+const FORMS = {
+  '.svg': svg => svg,
+  '.png': (svg, scale) => new Resvg(svg, { fitTo: { mode: 'zoom', value: scale } }).render().asPng(),
+  '.jpg': (svg, scale) => {
+    const { width, height, pixels } = new Resvg(svg, { fitTo: { mode: 'zoom', value: scale }, background: '#ffffff' }).render();
+    return encode({ width, height, data: pixels }, 90).data;
+  },
+};
+
+function make(drawing, picture, scale = 1) {
+  if (existsSync(picture) && statSync(picture).mtimeMs >= statSync(drawing).mtimeMs) return;
+  mkdirSync(dirname(picture), { recursive: true });
+  writeFileSync(picture, FORMS[extname(picture)](readFileSync(drawing, 'utf8'), scale));
 }
 
 const art = join(root, 'src/brand-art');
 for (const brand of readdirSync(art)) {
-  for (const file of readdirSync(join(art, brand))) render(join(art, brand, file), join(root, 'src/assets/images', brand, `${basename(file, '.svg')}.png`));
+  for (const file of readdirSync(join(art, brand))) make(join(art, brand, file), join(root, 'src/assets/images', brand, `${basename(file, '.svg')}.png`));
 }
 for (const [language, country] of Object.entries(FLAGS)) {
-  render(join(root, 'node_modules/flag-icons/flags/4x3', `${country}.svg`), join(root, 'src/assets/lang_flags', `${language}.png`), 0.25);
+  make(join(root, 'node_modules/flag-icons/flags/4x3', `${country}.svg`), join(root, 'src/assets/lang_flags', `${language}.png`), 0.25);
+}
+
+const device = name => join(root, 'src/device-art', `${name}.svg`);
+const images = join(root, 'src/assets/images');
+make(device('no-image'), join(images, 'no_image.png'), 2);
+for (const [type, name] of Object.entries(CROW_DEVICES)) make(device(name), join(images, 'devices', `${type}.jpg`), 2);
+for (const [drawing, names] of Object.entries(POWERMANAGE_DEVICES)) {
+  for (const name of names) make(device(drawing), join(images, 'devices/tyco', `${name}.svg`));
 }

@@ -48,6 +48,7 @@ function developmentSettings(secrets) {
     crowUrl: 'https://crow.example.com',
     ajaxUrl: 'https://hub.example.com/api',
     ajaxApiKey: secrets.ajaxApiKey,
+    ajaxProductImagesUrl: 'https://hub-products.example.com/wp-content/themes/ajax/assets/images/template/catalog/products/',
     zwaveIntegration: 'europe-west1-demo-home',
     functionsDomain: 'functions.example.com',
     zwaveInstall: `${functions}/iotRequests`,

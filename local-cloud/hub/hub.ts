@@ -14,6 +14,7 @@ import { hubs } from './hubs.ts';
 import { members } from './members.ts';
 import { pictureFile, reachable } from './pictures.ts';
 import { places } from './places.ts';
+import { productPicture } from './product-pictures.ts';
 import { reading } from './reading.ts';
 
 const MINUTE = 60_000;
@@ -28,11 +29,11 @@ export function hub(surroundings: Surroundings): Service {
 
   return {
     name: 'hub',
-    hosts: ['hub.example.com'],
+    hosts: ['hub.example.com', 'hub-products.example.com'],
     state,
 
     async handle(call) {
-      if (!call.path.startsWith('/api')) return pictureFile(state, call) ?? refuse(404, { message: 'Not found' });
+      if (!call.path.startsWith('/api')) return pictureFile(state, call) ?? productPicture(call) ?? refuse(404, { message: 'Not found' });
       call.caller = callerOf(call);
       try {
         if (call.headers['x-api-key'] !== SECRETS.ajaxApiKey) throw new Refusal(403, 'Forbidden');

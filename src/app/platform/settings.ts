@@ -12,6 +12,8 @@ export interface Settings {
   crowUrl: string;
   ajaxUrl: string;
   ajaxApiKey: string;
+  /** Pictures of the hub vendor's products; ends in "/". */
+  ajaxProductImagesUrl: string;
   /** Host prefix of the backend's cloud functions: region and project. */
   zwaveIntegration: string;
   functionsDomain: string;
