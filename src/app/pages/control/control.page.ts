@@ -7,8 +7,6 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Device } from '#platform/device';
@@ -17,6 +15,7 @@ import { PanelMenu } from '#core/panel-menu';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { LoadFailedComponent } from '#ui/load-failed.component';
+import { RefresherComponent } from '#ui/refresher.component';
 import { Areas } from './areas.service.ts';
 import { ArmControlsComponent } from './arm-controls.component.ts';
 import { Arming } from './arming.service.ts';
@@ -44,11 +43,10 @@ import { TycoAreas } from './tyco-areas.ts';
     IonHeader,
     IonIcon,
     IonProgressBar,
-    IonRefresher,
-    IonRefresherContent,
     IonSpinner,
     IonToolbar,
     LoadFailedComponent,
+    RefresherComponent,
     TranslatePipe,
   ],
 })
@@ -83,11 +81,10 @@ export class ControlPage implements ViewWillEnter {
     await Promise.all([this.order.read(), this.areas.reload()]);
   }
 
-  protected async pull({ target }: { target: { complete(): Promise<void> } }): Promise<void> {
+  protected readonly pull = (): Promise<void> => {
     this.areas.select(undefined);
-    await this.restart();
-    await target.complete();
-  }
+    return this.restart();
+  };
 
   private resume(): void {
     void this.logger.addLogItem('PAGE_REFRESHED_OPEN_FROM_BG', { vendor: this.context.type() });
