@@ -7,11 +7,12 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import type { Subscription } from 'rxjs';
 import { Device } from '#platform/device';
 import { Store } from '#platform/store';
 import { AppLog } from '#core/app-log';
 import { AuthService } from '#core/auth.service';
-import { mentions } from '#core/failure-text';
+import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { Navigation } from '#core/navigation';
@@ -58,6 +59,9 @@ export class LoginPage implements OnInit {
   protected readonly lang = inject(TranslateService).selectedLanguage;
   protected readonly langPath = computed(() => `assets/lang_flags/${this.lang()}.png`);
 
+  /** Until the remembered user can be signed in; the user's own choice ends it. */
+  private waiting?: Subscription;
+
   protected readonly GOOGLE = LoginProvider.GOOGLE;
   protected readonly APPLE = LoginProvider.APPLE;
   protected readonly hasApple = this.device.platform === 'ios';
@@ -80,7 +84,7 @@ export class LoginPage implements OnInit {
     if (this.rememberMe()) await this.signInAgain();
   }
 
-  /** Two brands have no dark picture for this page. Their users' choice holds again on the next one. */
+  /** Two brands always greet people in their light colours. The user's own choice holds again on the next page. */
   private async chooseTheme(): Promise<void> {
     await this.theme.setTheme();
     if (this.theme.brand === 'norvane' || this.theme.brand === 'tulvik') return;
@@ -107,14 +111,15 @@ export class LoginPage implements OnInit {
   }
 
   private signInWhenOnline(email: string): void {
-    this.auth
+    this.waiting = this.auth
       .whenReachable(email)
       .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe(() => this.loadingInLoginButton() || void this.signInAgain());
+      .subscribe(() => void this.signInAgain());
   }
 
   /** Without a provider: with what stands in the form. */
   protected async login(provider?: LoginProvider): Promise<void> {
+    this.waiting?.unsubscribe();
     if (provider) return this.authAndNavigate_v2(undefined, undefined, provider);
     if (this.loadingInLoginButton()) return;
     if (this.loginForm.invalid) {
@@ -139,7 +144,7 @@ export class LoginPage implements OnInit {
       const user = await this.auth.firebaseAuth(email, password);
       await this.complete({ user, email, password, method: 'PASSWORD', rememberMe: this.rememberMe() });
     } catch (error) {
-      if (mentions(error, 'auth/network-request-failed')) this.logger.showToast(this.tp.transform('FAILED_CONNECT'), 3000, 'top');
+      if (isOffline(error)) this.logger.showToast(this.tp.transform('FAILED_CONNECT'), 3000, 'top');
       else this.logger.showToast(this.tp.transform('INVALID_EMAIL_OR_PW'), 2000, 'top');
       void this.logger.handleError(`${(error as Error).message}:(${email})`);
     } finally {

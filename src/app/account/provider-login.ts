@@ -3,6 +3,7 @@ import type { BackendUser } from '#platform/backend-auth';
 import type { ProviderReply } from '#platform/provider-sign-in';
 import { Store } from '#platform/store';
 import { AuthService } from '#core/auth.service';
+import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { LoginProvider } from '#core/records';
 import type { AppleAuthData } from '#core/stored-values';
@@ -63,7 +64,7 @@ export class ProviderLogin {
       return (await this.checkExistingEmail(email, provider)) ? undefined : await atBackend();
     } catch (error) {
       void this.logger.handleError(error);
-      this.logger.showToast(this.tp.transform('SOMETHING_WRONG'));
+      this.logger.showToast(this.tp.transform(isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG'), 3000, 'top');
       return undefined;
     }
   }

@@ -3,7 +3,7 @@ import type { BackendUser } from '#platform/backend-auth';
 import { AppLog } from '#core/app-log';
 import { AuthService } from '#core/auth.service';
 import { EncryptionService } from '#core/encryption.service';
-import { mentions } from '#core/failure-text';
+import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { LoginProvider, emptyAccount, type AccountRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -37,8 +37,7 @@ export class Registration {
       return !!user && (await this.createRecord(user, account, firebasePassword));
     } catch (error) {
       void this.logger.handleError(error);
-      const isOffline = mentions(error, 'network-request-failed', 'unavailable', 'No connection');
-      return this.refuse(this.tp.transform(isOffline ? 'FAILED_CONNECT' : 'SOMETHING_WRONG'), 3000);
+      return this.refuse(this.tp.transform(isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG'), 3000);
     }
   }
 
@@ -65,7 +64,7 @@ export class Registration {
       try {
         return await this.auth.firebaseAuth(email, password);
       } catch (error) {
-        if (mentions(error, 'network-request-failed')) throw error;
+        if (isOffline(error)) throw error;
         void this.logger.handleError(error);
         void this.logger.addLogItem('USER_ALREADY_REGISTERED_IN_BO', { email, provider });
         this.refuse(this.tp.transform('USER_ALREADY_REGISTERED_IN_BO_v2'), 12000);

@@ -4,7 +4,7 @@ import { Store } from '#platform/store';
 import { AppLog } from '#core/app-log';
 import { AuthService } from '#core/auth.service';
 import { EncryptionService } from '#core/encryption.service';
-import { mentions } from '#core/failure-text';
+import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { LogoutService } from '#core/logout.service';
 import { Navigation } from '#core/navigation';
@@ -56,10 +56,9 @@ export class SignInCompletion {
       void this.loginLog(signIn, record, isNew).catch(error => this.logger.handleError(error));
       return 'done';
     } catch (error) {
-      const isOffline = mentions(error, 'unavailable', 'network-request-failed');
-      this.logger.showToast(this.tp.transform(isOffline ? 'FAILED_CONNECT' : 'SOMETHING_WRONG'), isOffline ? 3000 : 2500, 'top');
+      this.logger.showToast(this.tp.transform(isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG'), 3000, 'top');
       void this.logger.handleError(error);
-      return isOffline ? 'offline' : 'failed';
+      return isOffline(error) ? 'offline' : 'failed';
     }
   }
 

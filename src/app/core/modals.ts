@@ -36,6 +36,7 @@ export class Modals {
       ...(inputs && { componentProps: inputs }),
     });
     await modal.present();
+    nameOf(modal);
     const { data, role } = await modal.onDidDismiss<Result>();
     // The framework's own roles mean nothing to pages.
     return { ...(data !== undefined && { data }), ...(role && role !== 'backdrop' && role !== 'gesture' && { role }) };
@@ -50,4 +51,10 @@ export class Modals {
   async top(): Promise<HTMLIonModalElement | undefined> {
     return this.controller?.getTop();
   }
+}
+
+/** For screen readers, which announce what opened. */
+function nameOf(modal: HTMLIonModalElement): void {
+  const title = modal.querySelector('ion-title, h1, h2')?.textContent.trim();
+  if (title) modal.shadowRoot?.querySelector('[role=dialog]')?.setAttribute('aria-label', title);
 }

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { SETTINGS } from '#platform/settings';
 import { AppLog } from './app-log.ts';
 import { AuthService } from './auth.service.ts';
+import { isOffline } from './failure-text.ts';
 import { LoggerService } from './logger.service.ts';
 import { Overlays } from './overlays.ts';
 import { LoginProvider } from './records.ts';
@@ -48,7 +49,7 @@ export class PasswordReminder {
       }
     } catch (error) {
       void this.logger.handleError(error);
-      this.tell(3000, 'EMAIL_NOT_SENT', (error as { status?: number }).status ? 'SOMETHING_WRONG' : 'FAILED_CONNECT');
+      this.tell(3000, 'EMAIL_NOT_SENT', isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG');
     } finally {
       this.log.set({ email: '' });
     }
