@@ -21,6 +21,7 @@ export const appConfig: ApplicationConfig = {
       animated: !wantsCalm,
       useSetInputAPI: true,
       innerHTMLTemplatesEnabled: true,
+      focusManagerPriority: ['heading', 'content'], // screen readers tell which page has come
       hardwareBackButton: true, // in browsers nothing but a test presses it
     }),
     provideRouter(routes),

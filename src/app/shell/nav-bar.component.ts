@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal, viewChild } from '@angular/core';
+import { Component, ElementRef, computed, inject, input, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, Router } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -38,10 +38,13 @@ export class NavBarComponent {
   private readonly router = inject(Router);
   private readonly session = inject(SessionService);
   private readonly menu = viewChild.required(IonMenu);
+  private readonly opener = viewChild.required<string, ElementRef<HTMLElement>>('opener', { read: ElementRef });
 
   protected readonly version = SETTINGS.version;
   protected readonly user = signal('');
   protected readonly isMenuOpen = signal(false);
+
+  private hasChosen = false;
 
   private readonly address = toSignal(
     this.router.events.pipe(
@@ -62,8 +65,16 @@ export class NavBarComponent {
     this.user.set([user?.firstname, user?.lastname].filter(Boolean).join(' ') || (user?.email ?? ''));
   }
 
+  /** While the menu closes it keeps the focus from the new page. Without a new page, the focus goes back to the menu's button. */
+  protected returnFocus(): void {
+    const page = this.hasChosen && document.querySelector<HTMLElement>('#main ion-router-outlet [tabindex="-1"]');
+    (page || this.opener().nativeElement.shadowRoot?.querySelector('button'))?.focus();
+    this.hasChosen = false;
+  }
+
   protected async open(event: Event, { id, url }: NavItem): Promise<void> {
     event.preventDefault();
+    this.hasChosen = true;
     void this.menu().close();
     if (id === 'switch-panel') await this.session.leavePanel();
     await this.navigation.toRoot(url);
