@@ -1,5 +1,6 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
+import { toObservable } from '@angular/core/rxjs-interop';
+import { delay, filter, firstValueFrom, from, takeUntil } from 'rxjs';
 import { Store } from '#platform/store';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
@@ -9,8 +10,8 @@ import type { HubEntry, PowerManageEntry } from './panel-list-entry.ts';
 import { SystemsService } from './systems.service.ts';
 import { VendorAccess } from './vendor-access.ts';
 
-/** After this time people would rather choose themselves. */
-const PATIENCE = 5000;
+/** So long the list waits for the last panel. Then people would rather choose themselves. */
+const PATIENCE = 3000;
 
 /** Opens again what was open when the app was closed. Its session may still be valid; otherwise the panel's page ends it. */
 @Injectable()
@@ -23,19 +24,25 @@ export class LastPanel {
   private readonly store = inject(Store);
   private readonly systems = inject(SystemsService);
 
+  private readonly tooLate = toObservable(this.systems.list).pipe(
+    filter(list => list.length > 0),
+    delay(PATIENCE),
+  );
+
   /** Resolves when it is open, or when the user has to choose. */
   async resume(): Promise<void> {
     const { macAndName: key, access_token: crowToken } = await this.store.read('macAndName', 'access_token');
     if (!key) return;
-    let isLate = false;
-    const resumed = this.find(parsePanelKey(key), !!crowToken).then(async panel => {
-      if (!panel || isLate || this.destroyRef.destroyed) return;
+    try {
+      const found = from(this.find(parsePanelKey(key), !!crowToken)).pipe(takeUntil(this.tooLate));
+      const panel = await firstValueFrom(found, { defaultValue: undefined });
+      if (!panel || this.destroyRef.destroyed) return;
       await this.session.preparePanel(panel);
       await this.navigation.toRoot(panelPath(key));
       void this.logger.addLogItem('NAV_TO_CONTROL_PAGE_FROM_REMEMBER_ME', { info: key });
-    });
-    const tooLate = new Promise<void>(resolve => setTimeout(resolve, PATIENCE)).then(() => void (isLate = true));
-    await Promise.race([tooLate, resumed.catch(error => this.logger.handleError(error))]);
+    } catch (error) {
+      void this.logger.handleError(error);
+    }
   }
 
   private async find({ type, id }: PanelKey, hasCrowToken: boolean): Promise<NewPanel | undefined> {
