@@ -20,6 +20,11 @@ export const routes: Routes = [
     loadComponent: () => import('./pages/start-panel/start-panel.page.ts').then(({ StartPanelPage }) => StartPanelPage),
   },
   { path: 'start-profile', canActivate: [isSignedIn], ...plain('PROFILE') },
+  {
+    path: 'add-panel/invitation',
+    canActivate: [isSignedIn],
+    loadComponent: () => import('./pages/invitation/invitation.page.ts').then(({ InvitationPage }) => InvitationPage),
+  },
   { path: 'add-panel', canActivate: [isSignedIn], ...plain('ADD_PANEL') },
   { path: 'registration', loadComponent: () => import('./account/registration.page.ts').then(({ RegistrationPage }) => RegistrationPage) },
   { path: 'sensors', ...plain('SENSORS') },

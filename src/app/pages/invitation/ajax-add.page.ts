@@ -1,0 +1,139 @@
+import { Component, DestroyRef, computed, inject, input, signal, type OnInit } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { failureText } from '#core/failure-text';
+import { LoggerService } from '#core/logger.service';
+import { Modals } from '#core/modals';
+import { oneAtATime } from '#core/one-at-a-time';
+import type { AccountRecord, SystemRecord } from '#core/records';
+import { ScanService } from '#core/scan.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { SdkService } from '#sdk/sdk.service';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+import { LoadFailedComponent } from '#ui/load-failed.component';
+import { HubOwner } from './hub-owner.ts';
+
+/** `HUB`: it is in the user's account. `NO_HUB`: its owner has to register it first. `CLOSED`: the user wasn't let in. */
+type State = 'CHECKING' | 'HUB' | 'NO_HUB' | 'CLOSED';
+
+const required = () => new FormControl('', { nonNullable: true, validators: Validators.required });
+
+/** Brings a hub into the user's account at the hub's cloud, and answers with the name that the user gives it. */
+@Component({
+  selector: 'app-ajax-add',
+  templateUrl: './ajax-add.page.html',
+  styleUrl: '../../account/vendor-auth.css',
+  imports: [
+    BusyButtonComponent,
+    IonButton,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonInput,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    LoadFailedComponent,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
+})
+export class AjaxAddPage implements OnInit {
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly hubOwner = inject(HubOwner);
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  private readonly scanner = inject(ScanService);
+  private readonly sdk = inject(SdkService);
+  private readonly tp = inject(TranslatePipe);
+
+  readonly panel = input.required<SystemRecord>();
+  /** Of the user at the hub's cloud, like `uid`. */
+  readonly token = input.required<string>();
+  readonly uid = input.required<string>();
+  readonly user = input.required<AccountRecord>();
+  protected readonly hubId = computed(() => this.panel().serialNumber);
+
+  protected readonly state = signal<State>('CHECKING');
+  protected readonly work = oneAtATime<'add'>();
+  protected readonly addForm = new FormGroup({ name: required(), key: required() });
+
+  ngOnInit(): void {
+    void this.checkHub();
+  }
+
+  protected async checkHub(): Promise<void> {
+    this.state.set('CHECKING');
+    try {
+      const hub = (await this.sdk.getHubInfo({ token: this.token(), body: { userId: this.uid(), hubId: this.hubId() } })) as { id?: string } | undefined;
+      this.state.set(hub?.id?.toUpperCase() === this.hubId().toUpperCase() ? 'HUB' : 'CLOSED');
+    } catch (error) {
+      const text = failureText(error);
+      if (text.includes('HUB') && text.includes('not_found')) return this.enterHub();
+      await this.logger.handleAjaxError(error);
+      await this.cancel();
+    }
+  }
+
+  private async enterHub(): Promise<void> {
+    const { email } = this.user();
+    if (this.panel().cUserEmail === email) return this.state.set('NO_HUB');
+    try {
+      const answer = await this.hubOwner.letIn(email, this.panel());
+      this.state.set(answer === 'in' ? 'HUB' : 'CLOSED');
+      if (answer === 'uninvited') this.logger.showToast(this.tp.transform('USER_NOT_BELONG') + this.hubId(), 3000);
+    } catch (error) {
+      this.state.set('CLOSED');
+      await this.logger.handleAjaxError(error);
+    }
+  }
+
+  /** Registers the hub with its key, unless it is there already. */
+  protected async addHub(): Promise<void> {
+    const { name, key } = this.addForm.getRawValue();
+    if (this.state() === 'HUB') return this.modals.dismiss(name);
+    const hubQrCode = key.replaceAll('-', '');
+    if (!hubQrCode.toUpperCase().includes(this.hubId())) return this.tell('REG_KEY_WRONG', 3000);
+    await this.work.run('add', async () => {
+      try {
+        await this.sdk.createHub({ token: this.token(), body: { hubQrCode, userId: this.uid(), hubName: name } });
+        if (!this.destroyRef.destroyed) await this.modals.dismiss(name);
+      } catch (error) {
+        await this.logger.handleAjaxError(error);
+      }
+    });
+  }
+
+  protected async scanQR(): Promise<void> {
+    try {
+      const key = await this.scanner.scan();
+      if (key !== undefined) this.addForm.patchValue({ key });
+    } catch (error) {
+      void this.logger.handleError(error);
+      this.tell('SCANNED_WRONG', 1500);
+    }
+  }
+
+  protected showInfo(): void {
+    this.tell('HUB_REGKEY_INFO', 6000);
+  }
+
+  /** It may have been closed meanwhile, and another one be open. */
+  protected async cancel(): Promise<void> {
+    if (!this.destroyRef.destroyed) await this.modals.dismiss();
+  }
+
+  private tell(text: TextKey, duration: number): void {
+    this.logger.showToast(this.tp.transform(text), duration);
+  }
+}

@@ -1,0 +1,30 @@
+import { Injectable, inject } from '@angular/core';
+import { Store } from '#platform/store';
+import { LoggerService } from '#core/logger.service';
+import type { AccountRecord } from '#core/records';
+import { VendorModals } from '#core/vendor-modals';
+import { VendorSignIn } from '#core/vendor-sign-in.service';
+import { JoinDialogs } from './join-dialogs.ts';
+import type { Invited, Prepared, VendorJoining } from './vendor-joining.ts';
+
+/** The dialog that asks for the hub's name brings it into the user's account. */
+@Injectable()
+export class HubJoining implements VendorJoining {
+  private readonly dialogs = inject(JoinDialogs);
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(VendorModals);
+  private readonly signIns = inject(VendorSignIn);
+  private readonly store = inject(Store);
+
+  async prepare({ system, user }: Invited): Promise<Prepared | undefined> {
+    const token = await this.signIn(user);
+    const ajaxUID = (await this.store.get('ajaxUID')) ?? '';
+    const panelName = token && (await this.dialogs.hubName(system, user, token, ajaxUID));
+    return panelName ? { panelName, link: async () => ({ fields: { ajaxUID } }) } : undefined;
+  }
+
+  private async signIn(user: AccountRecord): Promise<string | undefined> {
+    if (await this.store.get('ajaxToken')) return (await this.logger.refreshAjaxToken())?.aToken; // it lasts for minutes only
+    return this.dialogs.tokenOf(await this.signIns.hub(user), async () => (await this.modals.openAjaxAuth(user))?.aToken);
+  }
+}

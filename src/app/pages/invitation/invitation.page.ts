@@ -1,0 +1,70 @@
+import { Component, DestroyRef, inject, signal } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { Device } from '#platform/device';
+import { LoggerService } from '#core/logger.service';
+import { Navigation } from '#core/navigation';
+import { oneAtATime } from '#core/one-at-a-time';
+import { ScanService } from '#core/scan.service';
+import { ThemeService } from '#core/theme.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+import { CrowJoining } from './crow-joining.ts';
+import { HubJoining } from './hub-joining.ts';
+import { JoinDialogs } from './join-dialogs.ts';
+import { Joining } from './joining.ts';
+import { PowerManageJoining } from './power-manage-joining.ts';
+
+/** Who was invited to an alarm system joins it here, with the PIN or the QR code of the invitation. */
+@Component({
+  selector: 'app-invitation',
+  templateUrl: './invitation.page.html',
+  styleUrl: './invitation.page.css',
+  providers: [CrowJoining, HubJoining, JoinDialogs, Joining, PowerManageJoining],
+  imports: [BusyButtonComponent, IonButton, IonContent, IonHeader, IonIcon, IonInput, IonTitle, IonToolbar, ReactiveFormsModule, TranslatePipe],
+})
+export class InvitationPage {
+  private readonly joining = inject(Joining);
+  private readonly logger = inject(LoggerService);
+  private readonly navigation = inject(Navigation);
+  private readonly scanner = inject(ScanService);
+  protected readonly theme = inject(ThemeService);
+
+  protected readonly invForm = new FormGroup({
+    pin: new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.minLength(6), Validators.maxLength(6)] }),
+  });
+  protected readonly work = oneAtATime<'pin' | 'scan'>();
+  protected readonly keyboardIsVisible = signal(false);
+  protected readonly scanSuccessful = signal(false);
+
+  constructor() {
+    inject(DestroyRef).onDestroy(inject(Device).onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));
+  }
+
+  protected async nextStep(): Promise<void> {
+    if (this.invForm.valid) await this.work.run('pin', () => this.joining.join(this.invForm.getRawValue()));
+  }
+
+  protected openBarcodeScan(): Promise<void> {
+    return this.work.run('scan', async () => {
+      try {
+        const token = await this.scanner.scan();
+        this.scanSuccessful.set(token !== undefined);
+        if (token === undefined) this.invForm.reset();
+        else await this.joining.join({ token });
+      } catch (error) {
+        await this.logger.handleError(error, true);
+      }
+    });
+  }
+
+  protected async cancel(): Promise<void> {
+    await this.navigation.toRoot('/add-panel');
+  }
+}

@@ -1,0 +1,43 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { LoggerService } from '#core/logger.service';
+import { Modals } from '#core/modals';
+import type { AccountRecord, SystemRecord } from '#core/records';
+import type { SignedIn } from '#core/vendor-sign-in.service';
+import { AjaxAddPage } from './ajax-add.page.ts';
+import { PanelNamePage } from './panel-name.page.ts';
+
+/** The questions on the way into a system. Undefined when one was closed; who has left the page isn't asked any more. */
+@Injectable()
+export class JoinDialogs {
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+
+  /** The token of a silent sign-in. Only when the vendor wants another password, `ask` is the way to one. */
+  async tokenOf(result: SignedIn, ask: () => Promise<string | undefined>): Promise<string | undefined> {
+    if ('token' in result) return result.token;
+    const { failure, error } = result;
+    if (failure !== 'refused' && failure !== 'no-password') {
+      void this.logger.addLogItem('1_STEP_PIN_INV_ERROR', { failure });
+      throw error ?? new Error('The vendor gave no token');
+    }
+    if (error) void this.logger.handleError(error);
+    return this.unlessLeft(ask);
+  }
+
+  panelName(): Promise<string | undefined> {
+    return this.unlessLeft(() => {
+      void this.logger.addLogItem('2_STEP_PIN_INV_OK', { info: 'SUCCESSFUL_AUTH_TO_VENDOR, PANEL NAME MODAL SHOWS' });
+      return this.modals.open<string>(PanelNamePage, { cssClass: 'modal-50' });
+    });
+  }
+
+  /** Also brings the hub into the user's account. */
+  hubName(panel: SystemRecord, user: AccountRecord, token: string, uid: string): Promise<string | undefined> {
+    return this.unlessLeft(() => this.modals.open<string>(AjaxAddPage, { cssClass: 'mini-modal', inputs: { panel, token, uid, user } }));
+  }
+
+  private async unlessLeft<T>(ask: () => Promise<T | undefined>): Promise<T | undefined> {
+    return this.destroyRef.destroyed ? undefined : ask();
+  }
+}

@@ -1,0 +1,34 @@
+import { Component, inject } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { Modals } from '#core/modals';
+import { TranslatePipe } from '#core/translate.pipe';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+
+/** Asks under which name the user wants to see a panel, and answers with it. */
+@Component({
+  selector: 'app-panel-name',
+  templateUrl: './panel-name.page.html',
+  styleUrl: '../../account/vendor-auth.css',
+  imports: [BusyButtonComponent, IonButton, IonContent, IonFooter, IonHeader, IonIcon, IonInput, IonTitle, IonToolbar, ReactiveFormsModule, TranslatePipe],
+})
+export class PanelNamePage {
+  private readonly modals = inject(Modals);
+
+  protected readonly form = new FormGroup({ panelName: new FormControl('', { nonNullable: true, validators: Validators.required }) });
+
+  protected async addName(): Promise<void> {
+    if (this.form.valid) await this.modals.dismiss(this.form.getRawValue().panelName);
+  }
+
+  protected async cancel(): Promise<void> {
+    await this.modals.dismiss();
+  }
+}

@@ -1,0 +1,49 @@
+import { Injectable, inject } from '@angular/core';
+import { mentions } from '#core/failure-text';
+import { InvitationService } from '#core/invitation.service';
+import { LoggerService } from '#core/logger.service';
+import type { AccountRecord } from '#core/records';
+import { VendorModals } from '#core/vendor-modals';
+import { VendorSignIn, type Server } from '#core/vendor-sign-in.service';
+import { SdkService } from '#sdk/sdk.service';
+import { JoinDialogs } from './join-dialogs.ts';
+import type { Invited, Linked, Prepared, VendorJoining } from './vendor-joining.ts';
+
+/** Takes the place that the panel keeps free for the user. Old servers know no users: there the user code is enough. */
+@Injectable()
+export class PowerManageJoining implements VendorJoining {
+  private readonly dialogs = inject(JoinDialogs);
+  private readonly invService = inject(InvitationService);
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(VendorModals);
+  private readonly sdk = inject(SdkService);
+  private readonly signIns = inject(VendorSignIn);
+
+  async prepare(invited: Invited): Promise<Prepared | undefined> {
+    const { serverUrl: url = '', serverVersions } = invited.system;
+    const apiVersion = Math.max(0, ...(serverVersions ?? []).map(version => Number(version) || 0));
+    if (!apiVersion) throw new Error('The system names no version of its server');
+    const server = { url, apiVersion };
+    const uToken = apiVersion > 4 ? await this.signIn(invited.user, server) : '';
+    const panelName = uToken !== undefined && (await this.dialogs.panelName());
+    return panelName ? { panelName, link: async () => (uToken ? this.takeSlot(server, uToken, panelName, invited) : {}) } : undefined;
+  }
+
+  private async signIn(user: AccountRecord, server: Server): Promise<string | undefined> {
+    return this.dialogs.tokenOf(await this.signIns.powerManage(user, server), async () => (await this.modals.openTycoAuth(user, server))?.uToken);
+  }
+
+  private async takeSlot(server: Server, uToken: string, alias: string, { invitation, entry }: Invited): Promise<Linked> {
+    const { tycoPanelId: panelId = invitation.serialNumber, slotId } = invitation;
+    if (slotId === undefined) throw new Error('The invitation names no place on the panel');
+    try {
+      await this.invService.tyco('ADD_USER_TO_PANEL', { panelId, email: entry.email, server: server.url, slotId });
+    } catch (error) {
+      if (!mentions(error, 'Already linked')) throw error;
+      void this.logger.handleError(error);
+    }
+    // Only the server's own messages use this name; ours stands in the user's entry.
+    await this.sdk.updateTycoPanelName({ uToken, ...server, body: { panel_serial: panelId, alias } }).catch(error => this.logger.handleError(error));
+    return {};
+  }
+}

@@ -1,0 +1,47 @@
+import type { AccountRecord, InvitationRecord, SystemRecord, SystemUserEntry } from '#core/records';
+import type { TextKey } from '#core/translate.service';
+
+/** What an open invitation of the signed-in user is about. */
+export interface Invited {
+  user: AccountRecord;
+  invitation: InvitationRecord;
+  system: SystemRecord;
+  /** The user's own entry in the system. */
+  entry: SystemUserEntry;
+}
+
+/** The user is signed in to the vendor's cloud, and has named the panel. */
+export interface Prepared {
+  panelName: string;
+  /** Lets the user in at the vendor. Succeeds again when an earlier try got so far. */
+  link(): Promise<Linked>;
+}
+
+export interface Linked {
+  /** What the own entry keeps of it. */
+  fields?: Partial<SystemUserEntry>;
+  /** The vendor's cloud had let the user in before. */
+  wasIn?: boolean;
+}
+
+/** What joining a system takes at its vendor. */
+export interface VendorJoining {
+  /** Undefined when the user gave up. */
+  prepare(invited: Invited): Promise<Prepared | undefined>;
+}
+
+/** Why somebody can't join, in words for them. */
+export class JoinFailure extends Error {
+  override readonly name = 'JoinFailure';
+  readonly text: TextKey;
+  readonly duration: number;
+  /** Behind the text. */
+  readonly detail: string;
+
+  constructor(text: TextKey, duration: number, { detail = '', cause }: { detail?: string; cause?: unknown } = {}) {
+    super(text, { cause });
+    this.text = text;
+    this.duration = duration;
+    this.detail = detail;
+  }
+}
