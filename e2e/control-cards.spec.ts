@@ -83,7 +83,7 @@ test('while nobody knows of troubles, the home can be armed, and nothing says th
   await expect(page.getByText('Everything is OK')).toHaveCount(0);
 
   const failed = page.locator('app-everything-ok-card');
-  await expect(failed).toContainText('Failed to connect', { timeout: 15_000 });
+  await expect(failed).toContainText('Something went wrong', { timeout: 15_000 });
   await expect(page.getByText('No active warnings')).toHaveCount(0);
   await failed.getByRole('button', { name: 'Retry' }).click();
   await expect(failed).toContainText('Everything is OK');

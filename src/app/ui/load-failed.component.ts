@@ -10,7 +10,7 @@ import type { TextKey } from '#core/translate.service';
   template: `
     <div class="blank is-armed" [class.in-card]="inCard()" role="alert">
       <ion-icon name="cloud-offline-outline" aria-hidden="true" />
-      <span>{{ text() | tp }}</span>
+      <span>{{ text() ?? (inCard() ? 'SOMETHING_WRONG' : 'FAILED_CONNECT') | tp }}</span>
       <ion-button fill="outline" (click)="retry.emit()">{{ 'RETRY' | tp }}</ion-button>
     </div>
   `,
@@ -28,7 +28,7 @@ import type { TextKey } from '#core/translate.service';
   imports: [IonButton, IonIcon, TranslatePipe],
 })
 export class LoadFailedComponent {
-  readonly text = input<TextKey>('FAILED_CONNECT');
+  readonly text = input<TextKey>();
   /** Takes no more than a row. */
   readonly inCard = input(false, { transform: booleanAttribute });
   readonly retry = output();

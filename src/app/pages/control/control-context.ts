@@ -25,9 +25,6 @@ export class ControlContext {
   /** What a command did is in the panel's log now: the events are read again. Who sent the command waits that long. */
   readonly commanded = new Subject<void>();
 
-  /** Numbers of the cards that have something to show; the page keeps their order. */
-  readonly filled = signal<ReadonlySet<DashboardCard>>(new Set());
-
   readonly type = computed(() => this.panel()?.type);
 
   private readonly isOpen = computed(() => !!this.panel());
@@ -60,15 +57,6 @@ export class ControlContext {
     void this.logger.handlePanelError(panel, error);
     const status = (error as { status?: number } | undefined)?.status;
     if ((panel.type === 'crow' && status === 401) || (panel.type === 'tyco' && status === 403)) this.serverFail.set(true);
-  }
-
-  show(card: DashboardCard, isFilled: boolean): void {
-    this.filled.update(cards => {
-      const next = new Set(cards);
-      if (isFilled) next.add(card);
-      else next.delete(card);
-      return next;
-    });
   }
 }
 

@@ -64,7 +64,7 @@ describe('the cards of a PowerManage panel', () => {
     sdk.getTroublesTyco.mockRejectedValueOnce(offline);
     const page = await open('Cabin-tyco-1');
     const card = 'app-everything-ok-card';
-    expect(textOf(page, card)).toContain('Failed to connect');
+    expect(textOf(page, card)).toContain('Something went wrong');
     expect(page.textContent).not.toMatch(/Everything is OK|No active warnings/);
     await click(page, `${card} ion-button`, 'Retry');
     expect(textOf(page, card)).toBe('Everything is OKNo active warnings');
@@ -89,7 +89,7 @@ describe('the cards of a Crow panel', () => {
   it('tell which zones are open, wet or smoky, or that nobody knows', async () => {
     sdk.getZones.mockRejectedValueOnce(offline).mockResolvedValue([zone(1, 68), zone(2, 56), zone(3, 50), zone(4, 52), { ...zone(5, 57), state: false }]);
     const page = await open('Home-crow-aabb');
-    expect(textOf(page, 'app-zone-alerts-card')).toContain('Failed to connect');
+    expect(textOf(page, 'app-zone-alerts-card')).toContain('Something went wrong');
     await click(page, 'app-zone-alerts-card ion-button', 'Retry');
     const rows = [...page.querySelectorAll('app-zone-alerts-card h3')].map(row => row.textContent.trim());
     expect(rows).toEqual(['Zone 3 · is open', 'Zone 2 · Detect water', 'Zone 1 · Smoke detected']);

@@ -1,4 +1,4 @@
-import { Injectable, computed, inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Subject } from 'rxjs';
 import type { PanelEvent } from '#core/events/panel-event';
@@ -17,11 +17,6 @@ export class LatestEvents {
     () => this.panelEvents.latest(10),
     error => this.context.readingFailed(error),
   );
-  /** What changed the arming state last. Its `actor` says who did it. */
-  readonly lastChange = computed(() => {
-    const state = this.reading.state();
-    return state.status === 'ready' ? state.value.find(({ actor }) => actor !== undefined) : undefined;
-  });
   /** Something happened that this page may not know of: the arming state must be read again. */
   readonly changed = new Subject<void>();
 
