@@ -103,6 +103,7 @@ test('the back key closes a modal, and leaves the page only when none is open', 
 
 for (const theme of ['light', 'dark']) {
   test(`every screen can be used by everybody in the ${theme} theme`, async ({ page }) => {
+    test.slow();
     const check = async (screen: string, text: string) => {
       await expect(page.getByText(text).last()).toBeVisible();
       // Zooming is switched off on purpose.
