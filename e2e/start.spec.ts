@@ -115,9 +115,13 @@ test('after all PowerManage sessions were ended, each system opens with one sign
   }
 });
 
-test('a closed app opens the last panel again', async ({ page, clouds }) => {
+test('the app opens again with the panel that was open', async ({ page, clouds }) => {
   await signIn(page);
-  await open(page, clouds, 'Harbour');
-  await page.goto('/start-panel');
-  await page.waitForURL('**/Harbour-tyco-A4B0A2/control');
+  await page.evaluate(() => localStorage.setItem('app.remember_me', 'true'));
+  for (const name of ['Harbour', 'Home']) {
+    await open(page, clouds, name);
+    await page.goto('/');
+    await page.waitForURL(new RegExp(`/main/${name}-.*/control`));
+    await backToList(page);
+  }
 });
