@@ -96,8 +96,8 @@ export class Cloud implements Surroundings {
     if (url.pathname === '/cloud.json') return sendJson(response, this.ports);
     const wanted = join(folder, normalize(decodeURIComponent(url.pathname)));
     const isFile = existsSync(wanted) && statSync(wanted).isFile();
-    if (!isFile && extname(url.pathname)) return void response.writeHead(404).end();
     const file = isFile ? wanted : join(folder, 'index.html');
+    if ((!isFile && extname(url.pathname)) || !existsSync(file)) return void response.writeHead(404).end('There is no built app here.');
     const type = TYPES[extname(file)] ?? 'application/octet-stream';
     const isText = /text|javascript|json|svg/.test(type);
     response.writeHead(200, { 'Content-Type': type, 'Cache-Control': 'no-cache', ...(isText && { 'Content-Encoding': 'gzip' }) });
