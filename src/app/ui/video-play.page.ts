@@ -5,7 +5,6 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Device } from '#platform/device';
 import type { PanelEvent } from '#core/events/panel-event';
@@ -33,7 +32,7 @@ type PowerManage = Extract<OpenPanel, { type: 'tyco' }>;
   selector: 'app-video-play',
   templateUrl: './video-play.page.html',
   styleUrl: './video-play.page.css',
-  imports: [BusyButtonComponent, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonSpinner, IonTitle, IonToolbar, LoadFailedComponent, TranslatePipe],
+  imports: [BusyButtonComponent, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonSpinner, IonToolbar, LoadFailedComponent, TranslatePipe],
 })
 export class VideoPlayPage {
   private readonly device = inject(Device);
