@@ -31,8 +31,8 @@ export class BusyButtonComponent {
   readonly busy = input(false, { transform: booleanAttribute });
   readonly disabled = input(false, { transform: booleanAttribute });
   readonly type = input<'button' | 'submit'>('button');
-  /** The form's id, when the button stands outside of it. */
-  readonly form = input<string>();
+  /** The form or its id, when the button stands outside of it. */
+  readonly form = input<string | HTMLFormElement>();
   readonly color = input<string>();
   readonly fill = input<'clear' | 'outline' | 'solid'>();
 }

@@ -93,8 +93,9 @@ export class AjaxAddPage implements OnInit {
       this.state.set(answer === 'in' ? 'HUB' : 'CLOSED');
       if (answer === 'uninvited') this.logger.showToast(this.tp.transform('USER_NOT_BELONG') + this.hubId(), 3000);
     } catch (error) {
+      // What was refused is the owner's account: it says nothing about the user's password or session.
+      void this.logger.handleError(error);
       this.state.set('CLOSED');
-      await this.logger.handleAjaxError(error);
     }
   }
 

@@ -10,7 +10,6 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Device } from '#platform/device';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
-import { oneAtATime } from '#core/one-at-a-time';
 import { ScanService } from '#core/scan.service';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -39,7 +38,7 @@ export class InvitationPage {
   protected readonly invForm = new FormGroup({
     pin: new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.minLength(6), Validators.maxLength(6)] }),
   });
-  protected readonly work = oneAtATime<'pin' | 'scan'>();
+  protected readonly loading = signal(false);
   protected readonly keyboardIsVisible = signal(false);
   protected readonly scanSuccessful = signal(false);
 
@@ -48,11 +47,11 @@ export class InvitationPage {
   }
 
   protected async nextStep(): Promise<void> {
-    if (this.invForm.valid) await this.work.run('pin', () => this.joining.join(this.invForm.getRawValue()));
+    if (this.invForm.valid) await this.run(() => this.joining.join(this.invForm.getRawValue()));
   }
 
   protected openBarcodeScan(): Promise<void> {
-    return this.work.run('scan', async () => {
+    return this.run(async () => {
       try {
         const token = await this.scanner.scan();
         this.scanSuccessful.set(token !== undefined);
@@ -62,6 +61,16 @@ export class InvitationPage {
         await this.logger.handleError(error, true);
       }
     });
+  }
+
+  private async run(action: () => Promise<void>): Promise<void> {
+    if (this.loading()) return;
+    this.loading.set(true);
+    try {
+      await action();
+    } finally {
+      this.loading.set(false);
+    }
   }
 
   protected async cancel(): Promise<void> {
