@@ -71,7 +71,7 @@ export const test = base.extend<{ clouds: Clouds; silence: void }, { running: Cl
     async ({ context, clouds }, use) => {
       const secrets = secretsOf(context, clouds.app);
       const told: string[] = [];
-      context.on('console', message => told.push(message.text()));
+      context.on('console', message => message.text().startsWith('[DOM]') || told.push(message.text())); // but the browser's own hints
       await use();
       const { documents } = await clouds.state();
       told.push(...Object.keys(documents).flatMap(path => (path.startsWith('SystemLog/') ? [JSON.stringify(documents[path])] : [])));
