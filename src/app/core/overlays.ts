@@ -164,6 +164,10 @@ export class Overlays {
         { text: this.tp.transform(ok), role: 'ok', cssClass: 'dark', handler: accept },
       ],
     });
+    alert.querySelector('input')?.focus();
+    alert.addEventListener('keydown', ({ key, target }) => {
+      if (key === 'Enter' && target instanceof HTMLInputElement) alert.querySelector<HTMLElement>('.alert-button-role-ok')?.click();
+    });
     const { role, data } = await alert.onDidDismiss<{ values: Record<Name, string> }>();
     return role === 'ok' ? data?.values : undefined;
   }

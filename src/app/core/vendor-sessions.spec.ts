@@ -41,6 +41,16 @@ describe('the session of a hub', () => {
     expect(await store.read('ajaxToken', 'ajaxRefreshToken')).toEqual({ ajaxToken: 'new', ajaxRefreshToken: 'next' });
   });
 
+  it('is renewed for the pages that follow each other only after a minute', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    sdk.getRefreshToken.mockResolvedValue({ sessionToken: 'new', refreshToken: 'next' });
+    for (let page = 0; page < 3; page++) expect(await sessions.refreshAjaxToken()).toEqual(signedIn);
+    expect(sdk.getRefreshToken).toHaveBeenCalledTimes(1);
+    vi.setSystemTime(Date.now() + 60_000);
+    await sessions.refreshAjaxToken();
+    expect(sdk.getRefreshToken).toHaveBeenLastCalledWith('A1', 'next');
+  });
+
   it('ends once when the cloud refuses', async () => {
     sdk.getRefreshToken.mockRejectedValue(new HttpFailure('Refused with 401', 401));
     expect(await Promise.all([sessions.refreshAjaxToken(), sessions.refreshAjaxToken()])).toEqual([undefined, undefined]);

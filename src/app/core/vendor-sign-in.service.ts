@@ -1,9 +1,9 @@
-import { Injectable, Injector, inject } from '@angular/core';
-import { SETTINGS } from '#platform/settings';
+import { Injectable, inject } from '@angular/core';
 import { Store } from '#platform/store';
 import { EncryptionService } from './encryption.service.ts';
 import { failureText } from './failure-text.ts';
 import type { AccountRecord } from './records.ts';
+import { VendorTokens } from './vendor-tokens.ts';
 
 /** A PowerManage server. */
 export interface Server {
@@ -22,49 +22,32 @@ export type SignedIn = { token: string } | { failure: SignInFailure; error?: unk
 @Injectable({ providedIn: 'root' })
 export class VendorSignIn {
   private readonly encryption = inject(EncryptionService);
-  private readonly injector = inject(Injector);
   private readonly store = inject(Store);
+  private readonly tokens = inject(VendorTokens);
   private readonly running = new Map<string, Promise<SignedIn>>();
   private storing: Promise<unknown> = Promise.resolve();
 
   crow(user: AccountRecord): Promise<SignedIn> {
-    return this.once(`crow ${user.uid}`, async () => {
+    return this.once('crow', user, async () => {
       const password = await this.encryption.decrypt(user.crowPassword);
-      if (!password) return { failure: 'no-password' };
-      const sdk = await this.sdk();
-      const reply = await sdk.authCrow({
-        body: { username: user.email, password, grant_type: 'password', client_id: SETTINGS.clientId, client_secret: SETTINGS.clientSecret },
-      });
-      const { access_token: token } = (reply ?? {}) as { access_token?: string };
-      if (!token || !(await this.isStillHere(user))) return { failure: 'failed' };
-      await this.store.set('access_token', token);
-      return { token };
+      const token = password && (await this.tokens.crow(user.email, password));
+      return { token, keep: () => this.store.set('access_token', token) };
     });
   }
 
   /** Each server has accounts and tokens of its own. */
-  powerManage(user: AccountRecord, { url, apiVersion }: Server): Promise<SignedIn> {
-    return this.once(`tyco ${url} ${user.uid}`, async () => {
+  powerManage(user: AccountRecord, server: Server): Promise<SignedIn> {
+    return this.once(server.url, user, async () => {
       const password = await this.encryption.decrypt(user.tycoPassword);
-      if (!password) return { failure: 'no-password' };
-      const sdk = await this.sdk();
-      const reply = await sdk.authTyco({ url, apiVersion, body: { email: user.email, password, app_id: 'xxxxxx' } });
-      const { user_token: token } = (reply ?? {}) as { user_token?: string };
-      if (!token || !(await this.isStillHere(user))) return { failure: 'failed' };
-      await this.storeUserToken(url, token);
-      return { token };
+      const token = password && (await this.tokens.powerManage(server, user.email, password));
+      return { token, keep: () => this.storeUserToken(server.url, token) };
     });
   }
 
   hub(user: AccountRecord): Promise<SignedIn> {
-    return this.once(`hub ${user.uid}`, async () => {
-      if (!user.ajaxPassword) return { failure: 'no-password' };
-      const sdk = await this.sdk();
-      const reply = await sdk.authAjax({ body: { email: user.email, pw: user.ajaxPassword } });
-      const { sessionToken: token, refreshToken, userId } = (reply ?? {}) as { sessionToken?: string; refreshToken?: string; userId?: string };
-      if (!token || !refreshToken || !userId || !(await this.isStillHere(user))) return { failure: 'failed' };
-      await this.store.write({ ajaxToken: token, ajaxRefreshToken: refreshToken, ajaxUID: userId });
-      return { token };
+    return this.once('hub', user, async () => {
+      const tokens = user.ajaxPassword ? await this.tokens.hub(user.email, user.ajaxPassword) : undefined;
+      return { token: tokens?.ajaxToken ?? '', keep: async () => this.store.write(tokens ?? {}) };
     });
   }
 
@@ -80,12 +63,17 @@ export class VendorSignIn {
     return done;
   }
 
-  /** Nobody gets the tokens of the person who used the phone before. */
-  private async isStillHere(user: AccountRecord): Promise<boolean> {
-    return (await this.store.get('user'))?.uid === user.uid;
-  }
-
-  private once(account: string, signIn: () => Promise<SignedIn>): Promise<SignedIn> {
+  /** `ask` gives no token when there is no password. */
+  private once(cloud: string, user: AccountRecord, ask: () => Promise<{ token: string; keep: () => Promise<void> }>): Promise<SignedIn> {
+    const account = `${cloud} ${user.uid}`;
+    const signIn = async (): Promise<SignedIn> => {
+      const { token, keep } = await ask();
+      if (!token) return { failure: 'no-password' };
+      // Nobody gets the tokens of the person who used the phone before.
+      if ((await this.store.get('user'))?.uid !== user.uid) return { failure: 'failed' };
+      await keep();
+      return { token };
+    };
     const running =
       this.running.get(account) ??
       signIn()
@@ -93,11 +81,6 @@ export class VendorSignIn {
         .finally(() => this.running.delete(account));
     this.running.set(account, running);
     return running;
-  }
-
-  private async sdk() {
-    const { SdkService } = await import('#sdk/sdk.service');
-    return this.injector.get(SdkService);
   }
 }
 

@@ -1,0 +1,56 @@
+import { TestBed } from '@angular/core/testing';
+import { frame } from '#testing/page';
+import { HttpFailure } from '#platform/http';
+import { Store } from '#platform/store';
+import { EncryptionService } from './encryption.service.ts';
+import { emptyAccount } from './records.ts';
+import { VendorSignIn } from './vendor-sign-in.service.ts';
+import { VendorTokens } from './vendor-tokens.ts';
+
+const anna = { ...emptyAccount(), uid: 'anna', email: 'anna@example.com', crowPassword: 'C', tycoPassword: 'T', ajaxPassword: 'A' };
+const tokens = { crow: vi.fn(), powerManage: vi.fn(), hub: vi.fn() };
+let signIn: VendorSignIn;
+let store: Store;
+
+beforeEach(async () => {
+  TestBed.configureTestingModule({
+    providers: [...frame(), { provide: VendorTokens, useValue: tokens }, { provide: EncryptionService, useValue: { decrypt: async (text: string) => text } }],
+  });
+  for (const mock of Object.values(tokens)) mock.mockReset();
+  tokens.powerManage.mockImplementation(async ({ url }) => `token of ${url}`);
+  signIn = TestBed.inject(VendorSignIn);
+  store = TestBed.inject(Store);
+  await store.set('user', anna);
+});
+
+it('keeps the tokens of all servers that answer at the same time, and asks each once', async () => {
+  const servers = ['pm9', 'PM8', 'pm9'].map(url => ({ url, apiVersion: 9 }));
+  await Promise.all(servers.map(server => signIn.powerManage(anna, server)));
+  expect(tokens.powerManage).toHaveBeenCalledTimes(2);
+  expect(await store.get('userTokens')).toEqual({ pm9: 'token of pm9', pm8: 'token of PM8' });
+  expect(await signIn.userTokenOf('Pm8')).toBe('token of PM8');
+});
+
+it('stores nothing for somebody who has left', async () => {
+  tokens.crow.mockImplementation(async () => {
+    await store.set('user', { ...anna, uid: 'jonas' });
+    return 'T';
+  });
+  expect(await signIn.crow(anna)).toEqual({ failure: 'failed' });
+  expect(await store.get('access_token')).toBeNull();
+});
+
+it.each([
+  ['refused', new HttpFailure('', 401, 'Wrong login or password')],
+  ['too-many-requests', new HttpFailure('', 429, '100 requests per minute exceeded')],
+  ['failed', new HttpFailure('No connection', 0)],
+])('tells that it was %s', async (failure, error) => {
+  tokens.hub.mockRejectedValue(error);
+  expect(await signIn.hub(anna)).toEqual({ failure, error });
+});
+
+it('asks nobody without a password', async () => {
+  const results = await Promise.all([signIn.crow(emptyAccount()), signIn.hub(emptyAccount())]);
+  expect(results).toEqual(Array(2).fill({ failure: 'no-password' }));
+  expect(tokens.crow).not.toHaveBeenCalled();
+});
