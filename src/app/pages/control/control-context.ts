@@ -50,13 +50,12 @@ export class ControlContext {
     if (panel) await this.navigation.toRoot(panelPath(panel.key, page));
   }
 
-  /** A card could not read. Only when the cloud refuses us altogether, it concerns the whole page. */
+  /** A card could not read. That concerns the whole page only when the account's session is over. */
   readingFailed(error: unknown): void {
     const panel = this.panel();
     if (!panel) return;
     void this.logger.handlePanelError(panel, error);
-    const status = (error as { status?: number } | undefined)?.status;
-    if ((panel.type === 'crow' && status === 401) || (panel.type === 'tyco' && status === 403)) this.serverFail.set(true);
+    if (panel.type === 'crow' && (error as { status?: number } | undefined)?.status === 401) this.serverFail.set(true);
   }
 }
 
