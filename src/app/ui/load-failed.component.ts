@@ -19,6 +19,7 @@ import type { TextKey } from '#core/translate.service';
       grid-template-columns: auto 1fr auto;
       align-items: center;
       padding: 4px 16px 16px;
+      justify-items: start;
       text-align: start;
     }
     .in-card > ion-icon {
