@@ -33,7 +33,7 @@ export const routes: Routes = [
     path: 'terms-and-conditions',
     loadComponent: () => import('./account/terms-and-conditions.page.ts').then(({ TermsAndConditionsPage }) => TermsAndConditionsPage),
   },
-  { path: 'alarms', ...plain('ALARMS') },
+  { path: 'alarms', canActivate: [isSignedIn], loadComponent: () => import('./pages/alarms/alarms.page.ts').then(({ AlarmsPage }) => AlarmsPage) },
   { path: 'zwave', ...plain('Z-Wave') },
   { path: 'norvane1-migration', ...plain('START_MIGRATE_V1') },
   { path: '**', redirectTo: 'login' },

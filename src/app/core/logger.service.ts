@@ -82,13 +82,17 @@ export class LoggerService {
 
   /**
    * For every failed call of an open panel's vendor: logs it, and ends a session that the vendor doesn't know any more. A
-   * hub's refusals are also told to the user; what other vendors refused, the page tells.
+   * hub's refusals are also told to the user; what other vendors refused, the page tells. Answers whether the user knows.
    */
-  async handlePanelError(panel: OpenPanel, err: unknown): Promise<void> {
-    if (panel.type === 'ajax') return this.handleAjaxError(err);
+  async handlePanelError(panel: OpenPanel, err: unknown): Promise<boolean> {
+    if (panel.type === 'ajax') {
+      await this.handleAjaxError(err);
+      return true;
+    }
     const isOver = panel.type === 'tyco' && mentions(err, 'WrongUserToken', 'SessionTokenNotFound', 'Unable to recognize session token');
     await this.handleError(err);
     if (isOver) await this.sessionExpired(panel.tyco.uToken, panel.tyco.sToken);
+    return isOver;
   }
 
   /** Returns to the list of systems when the back office ends the contract of the open one. */

@@ -4,10 +4,10 @@ const text = z.nullish(z.string());
 const number = z.nullish(z.union([z.number(), z.string()]));
 
 /** What an alarm and a trouble say of the device that reports them: words like "LIVING_ROOM". */
-const device = { zone_type: text, device_type: text, location: text, partitions: z.nullish(z.array(z.union([z.number(), z.string()]))) };
+const device = { zone: number, zone_type: text, device_type: text, location: text, partitions: z.nullish(z.array(z.union([z.number(), z.string()]))) };
 
 /** The alarms that a PowerManage server keeps for a panel. */
-export const TycoAlarms = z.array(z.object({ ...device, evt_id: number, datetime: text, zone: number, /** Also the key of its text. */ alarm_type: text }));
+export const TycoAlarms = z.array(z.object({ ...device, evt_id: number, datetime: text, /** Also the key of its text. */ alarm_type: text }));
 export type TycoAlarm = z.infer<typeof TycoAlarms>[number];
 
 export const TycoTroubles = z.array(z.object({ ...device, trouble_type: text }));
@@ -18,6 +18,9 @@ export const TycoAlarmPreviews = z.array(z.object({ camera_id: z.union([z.number
 export type TycoAlarmPreview = z.infer<typeof TycoAlarmPreviews>[number];
 
 export const TycoVideoClip = z.object({ path: z.string(), location: text, timestamp: text });
+
+/** Of the clips that a phone can play. */
+export const clipFormat = (platform: 'ios' | 'android' | 'web'): string => (platform === 'ios' ? 'mp4' : 'webm');
 
 /** EXIT_ENTRY_1 · LIVING_ROOM: EXIT ENTRY 1 · LIVING ROOM */
 export const placeOf = ({ zone_type, device_type, location }: Pick<TycoAlarm, 'zone_type' | 'device_type' | 'location'>): string =>

@@ -1,15 +1,21 @@
 import { Injectable, inject } from '@angular/core';
+import { Device } from '#platform/device';
 import type { PanelEvent } from '#core/events/panel-event';
+import { mentions } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
-import { TycoAlarmPreviews } from '#core/powermanage-alarms';
-import { SessionService } from '#core/session.service';
+import { clipFormat, TycoAlarmPreviews, TycoVideoClip, type TycoAlarm, type TycoAlarmPreview } from '#core/powermanage-alarms';
+import { powerManageTime } from '#core/server-time';
+import { SessionService, type OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
+
+type PowerManage = Extract<OpenPanel, { type: 'tyco' }>['tyco'];
 
 /** Opens what the cameras of a PowerManage panel filmed. */
 @Injectable({ providedIn: 'root' })
 export class AlarmVideos {
+  private readonly device = inject(Device);
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(Modals);
   private readonly sdk = inject(SdkService);
@@ -18,15 +24,34 @@ export class AlarmVideos {
 
   /** Only for events whose `video` is set. */
   async open(event: PanelEvent): Promise<void> {
+    if (!event.video) return;
+    await this.show(async panel => {
+      const videos = TycoAlarmPreviews.parse(await this.sdk.getAlarmPreviews({ ...panel, id: event.event! }));
+      return videos.length ? { videos, event } : undefined;
+    });
+  }
+
+  /** What the alarm's own camera filmed. The videos are those of all cameras. */
+  async openAlarm(alarm: TycoAlarm, videos: readonly TycoAlarmPreview[]): Promise<void> {
+    const { evt_id, zone, datetime } = alarm;
+    await this.show(async panel => {
+      const clip = { ...panel, id: evt_id!, id2: zone!, format: clipFormat(this.device.platform) };
+      const { path, location } = TycoVideoClip.parse(await this.sdk.getAlarmVideo(clip));
+      return { url: path, location: location ?? undefined, timestamp: datetime ? powerManageTime(datetime) : undefined, zone, alarm, videos };
+    });
+  }
+
+  /** Until the player is closed. */
+  private async show(look: (panel: PowerManage) => Promise<Record<string, unknown> | undefined>): Promise<void> {
     const panel = await this.session.openPanel();
-    if (panel?.type !== 'tyco' || !event.video) return;
+    if (panel?.type !== 'tyco') return;
     try {
-      const videos = TycoAlarmPreviews.parse(await this.sdk.getAlarmPreviews({ ...panel.tyco, id: event.event! }));
-      if (!videos.length) return this.logger.showToast(this.tp.transform('NO_VIDEO_YET'), 2500);
+      const inputs = await look(panel.tyco);
+      if (!inputs) return this.logger.showToast(this.tp.transform('NO_VIDEO_YET'), 2500);
       const { VideoPlayPage } = await import('./video-play.page.ts');
-      await this.modals.open(VideoPlayPage, { cssClass: 'picture-view-modal', inputs: { pType: 'tyco', videos, event } });
+      await this.modals.open(VideoPlayPage, { cssClass: 'picture-view-modal', inputs: { pType: 'tyco', ...inputs } });
     } catch (error) {
-      this.logger.showToast(this.tp.transform('SOMETHING_WRONG'), 2500);
+      this.logger.showToast(this.tp.transform(mentions(error, 'PanelNotConnected') ? 'PANEL_NOT_CONNECTED' : 'SOMETHING_WRONG'), 2500);
       await this.logger.handlePanelError(panel, error);
     }
   }

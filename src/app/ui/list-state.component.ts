@@ -1,8 +1,8 @@
-import { Component, computed, input } from '@angular/core';
+import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { hasFailed, type Load } from '#core/load';
+import { hasFailed, type Load, type LoadState } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import type { IconName } from './icons.ts';
@@ -26,16 +26,22 @@ import { LoadFailedComponent } from './load-failed.component.ts';
         <ion-card><app-load-failed inCard (retry)="retry()" /></ion-card>
       }
       @case ('empty') {
-        <div class="blank"><ion-icon [name]="icon()" aria-hidden="true" />{{ none() | tp }}</div>
+        <div class="blank" [class.is-disarmed]="isGood()"><ion-icon [name]="icon()" aria-hidden="true" />{{ none() | tp }}{{ isGood() ? '!' : '' }}</div>
       }
     }
     @if (hits() === 0 && total()) {
-      <div class="blank"><ion-icon name="search-outline" aria-hidden="true" />{{ 'NO_SEARCH_RES' | tp }}</div>
+      <button type="button" class="blank" (click)="searchEnded.emit()"><ion-icon name="search-outline" aria-hidden="true" />{{ 'NO_SEARCH_RES' | tp }}</button>
     }
   `,
   styles: `
     ion-card {
       padding-top: 12px;
+    }
+    button {
+      width: 100%;
+      border: 0;
+      background: none;
+      font: inherit;
     }
   `,
   imports: [IonCard, IonIcon, IonSpinner, LoadFailedComponent, TranslatePipe],
@@ -49,11 +55,15 @@ export class ListStateComponent {
   /** "There are none", as a text and a picture. */
   readonly none = input.required<TextKey>();
   readonly icon = input<IconName>('file-tray-outline');
+  /** There being none is good news. */
+  readonly isGood = input(false, { transform: booleanAttribute });
+  /** A tap on "nothing found": the whole list is wanted again. */
+  readonly searchEnded = output();
 
   protected readonly status = computed(() => {
     const states = this.loads().map(({ state }) => state());
-    const { status } = states[0]!;
-    if (status !== 'ready') return status;
+    const isLoading = ({ status }: LoadState<unknown>) => status === 'loading';
+    if (isLoading(states[0]!) || (!this.total() && states.some(isLoading))) return 'loading';
     if (states.some(hasFailed)) return this.total() ? 'incomplete' : 'failed';
     return this.total() ? 'shown' : 'empty';
   });

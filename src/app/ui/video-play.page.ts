@@ -12,7 +12,7 @@ import { mentions } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { ModalDismissCode } from '#core/modal-dismiss-code';
 import { Modals } from '#core/modals';
-import { placeOf, TycoVideoClip, type TycoAlarm, type TycoAlarmPreview } from '#core/powermanage-alarms';
+import { clipFormat, placeOf, TycoVideoClip, type TycoAlarm, type TycoAlarmPreview } from '#core/powermanage-alarms';
 import { powerManageFile } from '#core/server-files';
 import { powerManageTime, shownTime } from '#core/server-time';
 import { SessionService, type OpenPanel } from '#core/session.service';
@@ -90,7 +90,7 @@ export class VideoPlayPage {
     const isCurrent = () => this.chosen() === index;
     try {
       const { tyco } = await this.panel;
-      const params = { ...tyco, id: this.event()!.event!, id2: this.videos()[index]!.camera_id, format: this.device.platform === 'ios' ? 'mp4' : 'webm' };
+      const params = { ...tyco, id: this.event()!.event!, id2: this.videos()[index]!.camera_id, format: clipFormat(this.device.platform) };
       const { path, location, timestamp } = TycoVideoClip.parse(await this.sdk.getAlarmVideo(params));
       if (!isCurrent()) return;
       this.clip.set({ path, location: location ?? undefined, timestamp: timestamp ?? undefined });

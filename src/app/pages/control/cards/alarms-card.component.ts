@@ -3,6 +3,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { placeOf } from '#core/powermanage-alarms';
 import { powerManageTime, shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
+import { PanelWarningComponent } from '#ui/panel-warning.component';
 import { ControlContext } from '../control-context.ts';
 import { DashboardCardComponent } from './dashboard-card.component.ts';
 import { PanelWarnings } from './panel-warnings.ts';
@@ -16,20 +17,14 @@ import { PanelWarnings } from './panel-warnings.ts';
           @for (alarm of alarms(); track $index) {
             <button type="button" class="chip is-armed" (click)="context.openPage('alarms')">
               <ion-icon name="alert-circle-outline" aria-hidden="true" />
-              <span>
-                <small>{{ alarm.place }}</small>
-                <strong>{{ alarm.text }}</strong>
-                @for (partition of alarm.partitions; track partition) {
-                  <span class="partition">{{ partition }}</span>
-                }
-              </span>
+              <app-panel-warning [lines]="[alarm.place]" [text]="alarm.text" [partitions]="alarm.partitions" />
             </button>
           }
         </div>
       </app-dashboard-card>
     }
   `,
-  imports: [DashboardCardComponent, IonIcon],
+  imports: [DashboardCardComponent, IonIcon, PanelWarningComponent],
 })
 export class AlarmsCardComponent {
   protected readonly context = inject(ControlContext);
@@ -42,7 +37,7 @@ export class AlarmsCardComponent {
     return state.value.map(alarm => ({
       place: [placeOf(alarm), alarm.datetime && timeOf(powerManageTime(alarm.datetime))].filter(Boolean).join(' · '),
       text: this.tp.word(alarm.alarm_type),
-      partitions: alarm.partitions ?? [],
+      partitions: alarm.partitions,
     }));
   });
 }

@@ -2,6 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { placeOf } from '#core/powermanage-alarms';
 import { TranslatePipe } from '#core/translate.pipe';
+import { PanelWarningComponent } from '#ui/panel-warning.component';
 import { ControlContext } from '../control-context.ts';
 import { DashboardCardComponent } from './dashboard-card.component.ts';
 import { PanelWarnings } from './panel-warnings.ts';
@@ -15,20 +16,14 @@ import { PanelWarnings } from './panel-warnings.ts';
           @for (trouble of troubles(); track $index) {
             <button type="button" class="chip" (click)="context.openPage('troubles')">
               <ion-icon name="warning-outline" aria-hidden="true" />
-              <span>
-                <small>{{ trouble.place }}</small>
-                <strong>{{ trouble.text }}</strong>
-                @for (partition of trouble.partitions; track partition) {
-                  <span class="partition">{{ partition }}</span>
-                }
-              </span>
+              <app-panel-warning [lines]="[trouble.place]" [text]="trouble.text" [partitions]="trouble.partitions" />
             </button>
           }
         </div>
       </app-dashboard-card>
     }
   `,
-  imports: [DashboardCardComponent, IonIcon],
+  imports: [DashboardCardComponent, IonIcon, PanelWarningComponent],
 })
 export class TroublesCardComponent {
   protected readonly context = inject(ControlContext);
@@ -38,6 +33,6 @@ export class TroublesCardComponent {
   protected readonly troubles = computed(() => {
     const state = this.warnings.troubles.state();
     if (state.status !== 'ready') return [];
-    return state.value.map(trouble => ({ place: placeOf(trouble), text: this.tp.word(trouble.trouble_type), partitions: trouble.partitions ?? [] }));
+    return state.value.map(trouble => ({ place: placeOf(trouble), text: this.tp.word(trouble.trouble_type), partitions: trouble.partitions }));
   });
 }

@@ -1,0 +1,44 @@
+import { Injectable, inject } from '@angular/core';
+import { CurrentPanel } from '#core/current-panel';
+import { TycoAlarmPreviews, TycoAlarms, type TycoAlarm, type TycoAlarmPreview } from '#core/powermanage-alarms';
+import { powerManageFile } from '#core/server-files';
+import { SdkService } from '#sdk/sdk.service';
+
+export interface Filmed {
+  /** By all cameras. */
+  videos: readonly TycoAlarmPreview[];
+  /** Address of what the alarm's own camera saw. */
+  picture: string;
+}
+
+/** The alarms that the server of a PowerManage panel keeps, and the panel's sirens. */
+@Injectable({ providedIn: 'root' })
+export class Alarms {
+  private readonly current = inject(CurrentPanel);
+  private readonly sdk = inject(SdkService);
+
+  async list(): Promise<TycoAlarm[]> {
+    return TycoAlarms.parse(await this.sdk.getAlarmsTyco(await this.panel()));
+  }
+
+  /** Undefined when the alarm's own camera filmed nothing, or there is none. */
+  async filmed({ evt_id, zone }: TycoAlarm): Promise<Filmed | undefined> {
+    if (!evt_id) return undefined;
+    const panel = await this.panel();
+    const videos = TycoAlarmPreviews.parse(await this.sdk.getAlarmPreviews({ ...panel, id: evt_id }));
+    const path = videos.findLast(({ camera_id }) => String(camera_id) === String(zone))?.preview_path;
+    return path ? { videos, picture: powerManageFile(panel.url, path) } : undefined;
+  }
+
+  async sound(isOn: boolean): Promise<void> {
+    const panel = await this.panel();
+    if (isOn) await this.sdk.activateSiren(panel);
+    else await this.sdk.disableSiren({ ...panel, body: { mode: 'all' } });
+  }
+
+  private async panel() {
+    const panel = await this.current.read();
+    if (panel.type !== 'tyco') throw new Error('No PowerManage panel is open');
+    return panel.tyco;
+  }
+}

@@ -1,0 +1,78 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import type { EventPhoto, PanelEvent } from '#core/events/panel-event';
+import { LoggerService } from '#core/logger.service';
+import { Modals } from '#core/modals';
+import { shownTime } from '#core/server-time';
+import { TranslatePipe } from '#core/translate.pipe';
+import { AlarmVideos } from './alarm-videos.ts';
+
+/** An event in a list, with what cameras saw of it. Plain elements: a log holds hundreds of them. */
+@Component({
+  selector: 'app-event-row',
+  template: `
+    <span class="row-icon" [style.color]="'var(--ion-color-' + event().icon.color + ')'"><ion-icon [name]="event().icon.name" aria-hidden="true" /></span>
+    <div>
+      <h3>{{ event().text }}</h3>
+      <p>{{ time() }}</p>
+    </div>
+    @if (event().photos; as photos) {
+      <button type="button" class="icon-button" [attr.aria-label]="'IMAGE' | tp" (click)="$event.stopPropagation(); viewImages(photos)">
+        <ion-icon name="eye" aria-hidden="true" />
+      </button>
+    }
+    @if (event().video) {
+      <button type="button" class="icon-button video" [attr.aria-label]="'CAMERA' | tp" (click)="$event.stopPropagation(); videos.open(event())">
+        <ion-icon name="videocam" aria-hidden="true" />
+      </button>
+    }
+    <ng-content />
+  `,
+  styles: `
+    :host {
+      display: flex;
+      align-items: center;
+      width: 100%;
+      min-height: 56px;
+    }
+    div {
+      flex: 1;
+      min-width: 0;
+      padding-block: 10px;
+      line-height: 1.35;
+    }
+    h3 {
+      margin: 0;
+      font-size: var(--app-text-body);
+      font-weight: 500;
+      line-height: inherit;
+      overflow-wrap: anywhere;
+    }
+    p {
+      margin: 2px 0 0;
+      font-size: var(--app-text-small);
+      color: var(--ion-color-medium);
+      font-variant-numeric: tabular-nums;
+    }
+    .video {
+      color: var(--ion-color-danger);
+    }
+  `,
+  imports: [IonIcon, TranslatePipe],
+})
+export class EventRowComponent {
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  private readonly tp = inject(TranslatePipe);
+  protected readonly videos = inject(AlarmVideos);
+
+  readonly event = input.required<PanelEvent>();
+
+  protected readonly time = computed(() => shownTime(this.event().created));
+
+  protected async viewImages(pictures: readonly EventPhoto[]): Promise<void> {
+    if (!pictures.length) return this.logger.showToast(this.tp.transform('PIC_UPLOAD_WAIT'), 2500);
+    const { PictureViewPage } = await import('./picture-view.page.ts');
+    await this.modals.open(PictureViewPage, { cssClass: 'picture-view-modal', inputs: { pictures, title: this.tp.transform('ALARM') } });
+  }
+}

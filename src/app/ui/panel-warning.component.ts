@@ -1,0 +1,71 @@
+import { Component, input } from '@angular/core';
+
+/** What an alarm or a trouble is about. */
+@Component({
+  selector: 'app-panel-warning',
+  template: `
+    @for (line of lines(); track $index; let isFirst = $first) {
+      <small>
+        @if (isFirst && zone()) {
+          <span class="number">{{ zone() }}</span>
+        }
+        {{ line }}
+      </small>
+    }
+    <span class="what">
+      <strong>{{ text() }}</strong>
+      @for (partition of partitions(); track $index) {
+        <span class="number">{{ partition }}</span>
+      }
+    </span>
+  `,
+  styles: `
+    :host,
+    small,
+    strong {
+      display: block;
+      line-height: 1.35;
+      overflow-wrap: anywhere;
+      font-variant-numeric: tabular-nums;
+    }
+    small {
+      font-size: var(--app-text-small);
+      color: var(--ion-color-medium);
+    }
+    strong {
+      font-weight: 600;
+    }
+    .what {
+      display: flex;
+      flex-wrap: wrap;
+      align-items: center;
+      gap: 4px;
+      margin-top: 2px;
+    }
+    .what strong {
+      margin-inline-end: 4px;
+    }
+    small .number {
+      margin-inline-end: 4px;
+    }
+    /* Of a zone or a partition. All partitions are "ALL". */
+    .number {
+      display: inline-grid;
+      place-items: center;
+      min-width: 24px;
+      height: 24px;
+      padding: 0 6px;
+      border-radius: 12px;
+      background: var(--number-ground, var(--ion-color-light));
+      color: var(--ion-text-color);
+      font-size: var(--app-text-small);
+    }
+  `,
+})
+export class PanelWarningComponent {
+  readonly text = input.required<string>();
+  /** Where and when. The first one belongs to the zone. */
+  readonly lines = input<readonly string[]>([]);
+  readonly zone = input<number | string | null>();
+  readonly partitions = input<readonly (number | string)[] | null>();
+}
