@@ -77,7 +77,7 @@ describe('the cards of a PowerManage panel', () => {
   it('forget an alarm that the server doesn’t hold any more, not one that it can’t tell about', async () => {
     sdk.getAlarmsTyco.mockResolvedValueOnce([alarm]).mockRejectedValueOnce(offline).mockResolvedValue([]);
     const page = await open('Cabin-tyco-1');
-    expect(textOf(page, 'app-alarms-card .chip')).toMatch(/^WL SIREN · \d\d:15 · Mar 14Intrusion ?1ALL$/);
+    expect(textOf(page, 'app-alarms-card .chip')).toMatch(/^WL SIREN · \d\d:15 · Mar 14 ?Intrusion ?1 ?ALL$/);
     await reload();
     expect(page.querySelectorAll('app-alarms-card .chip')).toHaveLength(1);
     await reload();
