@@ -17,6 +17,7 @@ import { oneAtATime } from '#core/one-at-a-time';
 import type { AccountRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
 import { TypedSignIn } from '#core/typed-sign-in';
+import { TYCO_SIGN_IN_WORDS } from '#core/vendor-tokens';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { LoadFailedComponent } from '#ui/load-failed.component';
@@ -26,13 +27,6 @@ type View = 'checking' | 'unchecked' | 'not-found' | 'suspended' | 'sign-in' | '
 
 const VIEWS = { verified: 'sign-in', registered: 'set-password', suspended: 'suspended' } as const;
 
-const SIGN_IN_WORDS: readonly [...Meaning[], Meaning] = [
-  [['WrongCombination'], 'INVALID_TYCO_PASSWORD', 2000],
-  [['wrong_combination'], 'INVALID_TYCO_PASSWORD', 2000],
-  [['UserIsSuspended'], 'USER_IS_SUSPENDED', 2000],
-  [['UserTemporaryBlocked'], 'LOGIN_TEMP_BLOCKED', 2000],
-  [[], 'SOMETHING_WRONG', 2000],
-];
 const RESET_WORDS: readonly [...Meaning[], Meaning] = [
   [['UserIsSuspended'], 'USER_IS_SUSPENDED', 2000],
   [['UserTemporaryBlocked'], 'LOGIN_TEMP_BLOCKED', 2000],
@@ -170,7 +164,7 @@ export class TycoAuthComponent implements OnInit {
         this.log('INTERACTIVE_AUTH_SUCC');
         if (!this.destroyRef.destroyed) await this.modals.dismiss(signedIn);
       } catch (error) {
-        this.tell('INTERACTIVE_AUTH_ERROR', error, SIGN_IN_WORDS);
+        this.tell('INTERACTIVE_AUTH_ERROR', error, TYCO_SIGN_IN_WORDS);
       }
     });
   }

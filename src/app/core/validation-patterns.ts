@@ -6,8 +6,8 @@ export const ValidationPatterns = {
   phone: /^\+[1-9]\d{6,14}$/,
   /** What the text PW_REQUIREMENTS asks for. */
   password: /^(?=.*\p{Lu})(?=.*\p{Ll})(?=.*\d).{7,}$/su,
-  /** Six pairs with colons. */
-  mac: /^[\da-f]{2}(:[\da-f]{2}){5}$/i,
+  /** Six pairs. Some phones can't help with the colons: there they may be missing. */
+  mac: /^[\da-f]{2}(:?[\da-f]{2}){5}$/i,
   /** Digits only. */
   userCode: /^\d+$/,
   userCode4: /^\d{4}$/,

@@ -1,5 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { SETTINGS } from '#platform/settings';
+import type { Meaning } from './failure-text.ts';
 import type { Server } from './vendor-sign-in.service.ts';
 
 /** Signing in at the vendors' clouds. What they refuse rejects; so does a reply without a token. */
@@ -39,3 +40,12 @@ function given<Name extends string>(reply: unknown, ...names: Name[]): Record<Na
 
 /** Of a Crow account. Whatever else fails says nothing about the password. */
 export const isWrongPassword = (error: unknown): boolean => [400, 401].includes((error as { status?: number }).status ?? 0);
+
+/** Why a PowerManage server lets somebody not in. */
+export const TYCO_SIGN_IN_WORDS: readonly [...Meaning[], Meaning] = [
+  [['WrongCombination'], 'INVALID_TYCO_PASSWORD', 2000],
+  [['wrong_combination'], 'INVALID_TYCO_PASSWORD', 2000],
+  [['UserIsSuspended'], 'USER_IS_SUSPENDED', 2000],
+  [['UserTemporaryBlocked'], 'LOGIN_TEMP_BLOCKED', 2000],
+  [[], 'SOMETHING_WRONG', 2000],
+];

@@ -16,6 +16,7 @@ import { TranslatePipe } from '#core/translate.pipe';
       [label]="label()"
       [errorText]="errorText()"
       [autocomplete]="autocomplete()"
+      [inputmode]="inputmode()"
       [clearOnEdit]="false"
     >
       <button
@@ -32,7 +33,15 @@ import { TranslatePipe } from '#core/translate.pipe';
       <ng-content />
     </ion-input>
   `,
-  styles: ':host { display: block }',
+  styles: `
+    :host {
+      display: block;
+    }
+    /* The eye has room of its own. */
+    :host ion-input {
+      --padding-end: 4px;
+    }
+  `,
   imports: [IonIcon, IonInput, ReactiveFormsModule, TranslatePipe],
 })
 export class PasswordFieldComponent {
@@ -40,6 +49,8 @@ export class PasswordFieldComponent {
   readonly label = input.required<string>();
   readonly errorText = input('');
   readonly autocomplete = input<'current-password' | 'new-password' | 'off'>('current-password');
+  /** `numeric` for codes: the phone shows its number keys. */
+  readonly inputmode = input<'text' | 'numeric'>('text');
   protected readonly isShown = signal(false);
 
   protected toggle(): void {

@@ -1,0 +1,118 @@
+import { Component, inject, signal } from '@angular/core';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
+import type { ViewWillEnter } from '@ionic/angular/common';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { Store } from '#platform/store';
+import { AccountService } from '#core/account.service';
+import { failureText } from '#core/failure-text';
+import { Navigation } from '#core/navigation';
+import { oneAtATime } from '#core/one-at-a-time';
+import { ThemeService } from '#core/theme.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import { TypedSignIn } from '#core/typed-sign-in';
+import { isWrongPassword } from '#core/vendor-tokens';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+import { PasswordFieldComponent } from '#ui/password-field.component';
+import { CrowPanelAdding } from './crow-panel-adding.ts';
+import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.component.ts';
+
+/** Signs in to the Crow cloud with a typed password, and adds a panel to the account there. */
+@Component({
+  selector: 'app-crow-add-panel',
+  template: `
+    <ion-header class="ion-no-border">
+      <ion-toolbar>
+        <ion-title>{{ 'ADD_PANEL_WITH_CROW' | tp }}</ion-title>
+      </ion-toolbar>
+    </ion-header>
+    <ion-content>
+      <img class="page-wave" [src]="theme.image('wavy-m.png')" alt="" />
+      @if (!addPanelFormReady()) {
+        <div class="blank"><ion-spinner name="crescent" color="secondary" [attr.aria-label]="'PLEASE_WAIT' | tp" /></div>
+      } @else {
+        <form [formGroup]="addPanelForm" (ngSubmit)="initAddPanel()">
+          <app-password-field autocomplete="off" [class.required]="!token()" [control]="pw" [label]="'CROW_PW' | tp" />
+          <app-crow-panel-fields [form]="addPanelForm" />
+          <div class="buttons">
+            <app-busy-button type="submit" [busy]="!!work.running()" [disabled]="addPanelForm.invalid || (!token() && !pw.value)">{{
+              'ADD_PANEL' | tp
+            }}</app-busy-button>
+            <ion-button expand="block" fill="clear" (click)="backButton()">{{ 'CANCEL' | tp }}</ion-button>
+          </div>
+        </form>
+      }
+    </ion-content>
+  `,
+  styleUrl: './add-panel.css',
+  imports: [
+    BusyButtonComponent,
+    CrowPanelFieldsComponent,
+    IonButton,
+    IonContent,
+    IonHeader,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    PasswordFieldComponent,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
+})
+export class CrowAddPanelPage implements ViewWillEnter {
+  private readonly account = inject(AccountService);
+  private readonly adding = inject(CrowPanelAdding);
+  private readonly navigation = inject(Navigation);
+  private readonly signIn = inject(TypedSignIn);
+  private readonly store = inject(Store);
+  protected readonly theme = inject(ThemeService);
+
+  protected readonly token = signal('');
+  protected readonly addPanelFormReady = signal(false);
+  protected readonly work = oneAtATime<'add'>();
+  protected readonly addPanelForm = crowPanelForm();
+  /** Of the Crow account. With a token it is only needed when it has changed. */
+  protected readonly pw = new FormControl('', { nonNullable: true });
+
+  async ionViewWillEnter(): Promise<void> {
+    this.token.set((await this.store.get('access_token')) ?? '');
+    this.addPanelFormReady.set(true);
+  }
+
+  protected initAddPanel(): Promise<void> {
+    return this.work.run('add', async () => {
+      if (!this.token() || (this.pw.dirty && this.pw.value)) {
+        try {
+          const user = await this.account.current();
+          if (!user) throw new Error('Nobody is signed in');
+          const { token } = await this.signIn.crow(user, this.pw.value);
+          this.token.set(token);
+          this.pw.markAsPristine();
+        } catch (error) {
+          return this.adding.tell(error, isWrongPassword(error) ? 'INVALID_CROW_PASSWORD' : 'SOMETHING_WRONG', 2000);
+        }
+      }
+      await this.addPanel();
+    });
+  }
+
+  private async addPanel(): Promise<void> {
+    try {
+      await this.adding.addPanel(this.token(), this.addPanelForm);
+    } catch (error) {
+      const said = failureText((error as { error?: unknown }).error);
+      if (/Wrong|Invalid/.test(said)) return this.adding.tell(error, 'SOMETHING_WRONG_OR_INVALID_PANEL');
+      if (!said.includes('exists')) return this.adding.tell(error, 'SOMETHING_WRONG');
+      return this.adding.finish();
+    }
+    await this.adding.finish(this.addPanelForm.getRawValue().name);
+  }
+
+  protected async backButton(): Promise<void> {
+    await this.navigation.toRoot('/add-panel');
+  }
+}

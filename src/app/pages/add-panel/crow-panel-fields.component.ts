@@ -1,0 +1,55 @@
+import { Component, input } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonInput } from '@ionic/angular/ion-input';
+import { TranslatePipe } from '#core/translate.pipe';
+import { ValidationPatterns } from '#core/validation-patterns';
+import { PasswordFieldComponent } from '#ui/password-field.component';
+import { MacSeparatorDirective } from './mac-separator.directive.ts';
+
+const required = (pattern = /./) => new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.pattern(pattern)] });
+
+/** What a Crow panel asks of those who add it. */
+export const crowPanelForm = () =>
+  new FormGroup({ mac: required(ValidationPatterns.mac), name: required(), remoteAccessPassword: required(), userCode: required() });
+export type CrowPanelForm = ReturnType<typeof crowPanelForm>;
+
+@Component({
+  selector: 'app-crow-panel-fields',
+  template: `
+    <ng-container [formGroup]="form()">
+      <ion-input
+        macSeparator
+        class="required"
+        formControlName="mac"
+        fill="outline"
+        labelPlacement="floating"
+        autocomplete="off"
+        autocorrect="off"
+        autocapitalize="characters"
+        [spellcheck]="false"
+        [label]="'MAC_ADDRESS' | tp"
+      />
+      <ion-input
+        class="required"
+        formControlName="name"
+        fill="outline"
+        labelPlacement="floating"
+        autocomplete="off"
+        autocapitalize="sentences"
+        [label]="'PANEL_NAME' | tp"
+      />
+      <app-password-field class="required" autocomplete="off" [control]="form().controls.remoteAccessPassword" [label]="'REMOTE_ACCESS_PW' | tp" />
+      <app-password-field class="required" autocomplete="off" inputmode="numeric" [control]="form().controls.userCode" [label]="'USER_CODE' | tp" />
+    </ng-container>
+  `,
+  styles: `
+    :host {
+      display: grid;
+      gap: 16px;
+    }
+  `,
+  imports: [IonInput, MacSeparatorDirective, PasswordFieldComponent, ReactiveFormsModule, TranslatePipe],
+})
+export class CrowPanelFieldsComponent {
+  readonly form = input.required<CrowPanelForm>();
+}
