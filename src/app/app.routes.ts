@@ -21,11 +21,10 @@ export const routes: Routes = [
   },
   { path: 'start-profile', canActivate: [isSignedIn], ...plain('PROFILE') },
   {
-    path: 'add-panel/invitation',
+    path: 'add-panel',
     canActivate: [isSignedIn],
-    loadComponent: () => import('./pages/invitation/invitation.page.ts').then(({ InvitationPage }) => InvitationPage),
+    loadChildren: () => import('./pages/add-panel/add-panel.routes.ts').then(({ addPanelRoutes }) => addPanelRoutes),
   },
-  { path: 'add-panel', canActivate: [isSignedIn], ...plain('ADD_PANEL') },
   { path: 'registration', loadComponent: () => import('./account/registration.page.ts').then(({ RegistrationPage }) => RegistrationPage) },
   { path: 'sensors', ...plain('SENSORS') },
   { path: 'widget-select', ...plain('WIDGET_SETUP') },
