@@ -26,7 +26,11 @@ export const routes: Routes = [
     loadChildren: () => import('./pages/add-panel/add-panel.routes.ts').then(({ addPanelRoutes }) => addPanelRoutes),
   },
   { path: 'registration', loadComponent: () => import('./account/registration.page.ts').then(({ RegistrationPage }) => RegistrationPage) },
-  { path: 'sensors', ...plain('SENSORS') },
+  {
+    path: 'sensors',
+    canActivate: [isSignedIn],
+    loadComponent: () => import('./pages/sensors/sensors.page.ts').then(({ SensorsPage }) => SensorsPage),
+  },
   { path: 'widget-select', ...plain('WIDGET_SETUP') },
   {
     path: 'terms-and-conditions',

@@ -31,7 +31,7 @@ export const mainRoutes: Routes = [
       { path: 'options', ...plain('OPTIONS') },
       { path: 'troubles', loadComponent: () => import('#pages/troubles/troubles.page').then(({ TroublesPage }) => TroublesPage) },
       { path: 'alarms', loadComponent: () => import('#pages/alarms/alarms.page').then(({ AlarmsPage }) => AlarmsPage) },
-      { path: 'sensors', ...plain('SENSORS') },
+      { path: 'sensors', loadComponent: () => import('#pages/sensors/sensors.page').then(({ SensorsPage }) => SensorsPage) },
       { path: 'zadazo-ra-zeru', ...plain('FOLLOW_ME_HOME') },
       { path: 'dahua-devices', ...plain('DAHUA_PLAYER') },
       { path: 'imou-devices', ...plain('IMOU_DEVICES') },

@@ -1,4 +1,5 @@
 import { Component, effect, inject, untracked } from '@angular/core';
+import { CrowMeasurements, TycoClimate } from '#core/climate';
 import { hasFailed, load } from '#core/load';
 import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -7,7 +8,7 @@ import { LoadFailedComponent } from '#ui/load-failed.component';
 import { ControlContext } from '../control-context.ts';
 import { DashboardCardComponent } from './dashboard-card.component.ts';
 import { PanelZones, type Zone } from './panel-zones.ts';
-import { CrowMeasurements, fromCrow, fromTyco, interfaceOf, TycoDevices, type SensorValue } from './sensors.ts';
+import { fromCrow, fromTyco, interfaceOf, type SensorValue } from './sensors.ts';
 
 /** The climate at home: one chip for each device, with all that it measures. */
 @Component({
@@ -72,7 +73,7 @@ export class SensorsCardComponent {
     const zones = this.zones.state();
     if (panel.type === 'crow') return this.measure(panel.crow, zones.status === 'ready' ? zones.value : []);
     if (panel.type !== 'tyco') return [];
-    const devices = TycoDevices.parse(await this.sdk.getDevicesTyco(panel.tyco));
+    const devices = TycoClimate.parse(await this.sdk.getDevicesTyco(panel.tyco));
     return devices.flatMap(device => fromTyco(device) ?? []).map(sensor => [sensor]);
   }
 

@@ -1,0 +1,104 @@
+import { Chart, Filler, LineController, LineElement, LinearScale, PointElement, Tooltip } from 'chart.js';
+import { shownTime } from '#core/server-time';
+import type { TimeUnit } from './sensor-kinds.ts';
+import type { Point } from './sensors.service.ts';
+import { timeMarks, type TimeMark } from './time-marks.ts';
+
+Chart.register(Filler, LineController, LineElement, LinearScale, PointElement, Tooltip);
+
+export interface Series {
+  points: readonly Point[];
+  unit: TimeUnit;
+  /** Values never lie below it. */
+  least?: number | undefined;
+}
+
+export interface Look {
+  /** Of the line. */
+  color: string;
+  text: string;
+  grid: string;
+  font: string;
+  /** Of the texts, in pixels. */
+  size: number;
+  valueText: (value: number) => string;
+  timeText: (time: Date) => string;
+}
+
+/** Eight texts below the chart are enough, also where there is room for more. */
+const MOST_MARKS = 8;
+
+/** One line that is drawn anew in its place. */
+export class LineChart {
+  private readonly chart: Chart<'line', { x: number; y: number }[]>;
+  private marks: TimeMark[] = [];
+
+  constructor(canvas: HTMLCanvasElement) {
+    this.chart = new Chart(canvas, { type: 'line', data: { datasets: [] } });
+  }
+
+  show({ points, unit, least }: Series, look: Look): void {
+    const values = points.map(({ value }) => value);
+    const times = points.map(({ time }) => time);
+    const ticks = { color: look.text, font: { family: look.font, size: look.size }, display: !!points.length };
+    const width = (text: string) => text.length * look.size * 0.6 + 10;
+    this.chart.data.datasets = [
+      {
+        data: values.map((y, x) => ({ x, y })),
+        borderColor: look.color,
+        backgroundColor: `${look.color}55`,
+        fill: true,
+        borderWidth: 2,
+        pointRadius: 0,
+        pointHoverRadius: 5,
+        pointHoverBackgroundColor: look.color,
+      },
+    ];
+    this.chart.options = {
+      animation: false,
+      responsive: true,
+      maintainAspectRatio: false,
+      interaction: { mode: 'nearest', axis: 'x', intersect: false },
+      scales: {
+        x: {
+          type: 'linear',
+          min: 0,
+          max: Math.max(points.length - 1, 1),
+          grid: { color: look.grid },
+          border: { color: look.grid },
+          afterBuildTicks: scale => {
+            const room = times[0] ? Math.floor(scale.width / width(look.timeText(times[0]))) : 0;
+            this.marks = timeMarks(times, unit, Math.min(room, MOST_MARKS));
+            scale.ticks = this.marks.map(({ position }) => ({ value: position }));
+          },
+          ticks: { ...ticks, autoSkip: false, maxRotation: 0, callback: (_, index) => look.timeText(this.marks[index]!.time) },
+        },
+        y: {
+          beginAtZero: false,
+          suggestedMin: least ?? Math.min(...values) - 1,
+          suggestedMax: Math.max(...values) + 1,
+          grid: { color: look.grid },
+          border: { display: false },
+          ticks: { ...ticks, maxTicksLimit: 8, callback: value => look.valueText(Number(value)) },
+        },
+      },
+      plugins: {
+        tooltip: {
+          displayColors: false,
+          padding: 12,
+          titleFont: { family: look.font, size: look.size, weight: 'normal' },
+          bodyFont: { family: look.font, size: look.size * 1.3, weight: 'bold' },
+          callbacks: {
+            title: ([item]) => (item ? shownTime(times[item.dataIndex]!, 'HH:mm · dd.MM.yyyy') : ''),
+            label: ({ dataIndex }) => look.valueText(values[dataIndex]!),
+          },
+        },
+      },
+    };
+    this.chart.update('none');
+  }
+
+  destroy(): void {
+    this.chart.destroy();
+  }
+}

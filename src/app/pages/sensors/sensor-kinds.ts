@@ -1,0 +1,123 @@
+import { CROW_UNITS, CrowInterface, type CrowMeasurement } from '#core/climate';
+import type { TextKey } from '#core/translate.service';
+
+export interface Sensor {
+  /** Crow: of its zone; PowerManage: its number. */
+  id: number;
+  name: string;
+  /** Crow: under which number its values are read. */
+  interface_id: number;
+}
+
+/** What is measured, each with a chart of its own. */
+interface Quantity {
+  label: 'temperature' | 'humidity' | 'air_pressure' | 'air_quality';
+  name: TextKey;
+  /** Follows the values. */
+  unit: string;
+  /** Of its line, among those that the theme has for charts. */
+  color: string;
+  interface_id: number;
+  valueOf: (measurement: CrowMeasurement) => number | null | undefined;
+  /** What an air-quality sensor measures besides follows its name. */
+  besides?: string;
+}
+
+export interface SensorKind extends Quantity {
+  sensors: readonly Sensor[];
+}
+
+const hundredths = (value: number | null | undefined) => (typeof value === 'number' ? value / 100 : undefined);
+
+const QUANTITIES: readonly [temperature: Quantity, ...Quantity[]] = [
+  {
+    label: 'temperature',
+    name: 'TEMPERATURE',
+    unit: ' °C',
+    color: 'temperature',
+    interface_id: CrowInterface.temperature,
+    valueOf: ({ temperature }) => hundredths(temperature),
+    besides: ' (temperature)',
+  },
+  {
+    label: 'humidity',
+    name: 'HUMIDITY',
+    unit: ' %RH',
+    color: 'humidity',
+    interface_id: CrowInterface.humidity,
+    valueOf: ({ humidity }) => hundredths(humidity),
+    besides: ' (humidity)',
+  },
+  {
+    label: 'air_pressure',
+    name: 'PRESSURE',
+    unit: ' hPa',
+    color: 'pressure',
+    interface_id: CrowInterface.airPressure,
+    valueOf: ({ air_pressure }) => air_pressure,
+    besides: ' (pressure)',
+  },
+  { label: 'air_quality', name: 'AIR_Q', unit: '', color: 'quality', interface_id: CrowInterface.airQuality, valueOf: ({ gas_value }) => gas_value },
+];
+
+/** The charts know one more radio unit than the control page. */
+const UNITS: typeof CROW_UNITS = { ...CROW_UNITS, 65: CrowInterface.temperature };
+
+interface Zone {
+  id: number;
+  name: string;
+  type: number;
+  dect_id?: { unit_type?: number | null | undefined } | null | undefined;
+}
+
+/** The kinds that a Crow panel has sensors for. One for air quality measures all of them. */
+export const crowKinds = (zones: readonly Zone[]): SensorKind[] =>
+  QUANTITIES.map(quantity => ({
+    ...quantity,
+    sensors: zones
+      .flatMap(({ id, name, type, dect_id }) => {
+        const interface_id = UNITS[dect_id?.unit_type ?? 0];
+        if (interface_id) return interface_id === quantity.interface_id ? { id, name, interface_id } : [];
+        return type === CrowInterface.airQuality ? { id, name: name + (quantity.besides ?? ''), interface_id: type } : [];
+      })
+      .sort(byName),
+  })).filter(({ sensors }) => sensors.length);
+
+/** PowerManage panels know temperatures only. */
+export const tycoKinds = (sensors: readonly Pick<Sensor, 'id' | 'name'>[]): SensorKind[] =>
+  sensors.length ? [{ ...QUANTITIES[0], sensors: sensors.map(sensor => ({ ...sensor, interface_id: 0 })).sort(byName) }] : [];
+
+const byName = (one: Sensor, other: Sensor) => (one.name < other.name ? -1 : one.name > other.name ? 1 : 0);
+
+export type TimeUnit = 'hour' | 'day' | 'week' | 'month';
+
+export interface ChartInterval {
+  /** The cloud's word for it. */
+  label: string;
+  count?: number;
+  name: TextKey;
+  unit: TimeUnit;
+}
+
+/** The spans of time that a vendor's cloud draws, and the one that comes first. */
+export const INTERVALS: Record<'crow' | 'tyco', { all: readonly ChartInterval[]; usual: string }> = {
+  crow: {
+    all: [
+      { label: '1hour', name: 'HOUR', unit: 'hour' },
+      { label: '4hour', count: 4, name: 'HOUR', unit: 'hour' },
+      { label: '1day', name: 'DAY', unit: 'day' },
+      { label: '1week', name: 'WEEK', unit: 'week' },
+      { label: '1month', name: 'MONTH', unit: 'month' },
+    ],
+    usual: '1day',
+  },
+  tyco: {
+    all: [
+      { label: '1', count: 1, name: 'DAY', unit: 'day' },
+      { label: '7', count: 7, name: 'DAY', unit: 'week' },
+      { label: '30', count: 30, name: 'DAY', unit: 'month' },
+      { label: '90', count: 90, name: 'DAY', unit: 'month' },
+    ],
+    usual: '1',
+  },
+};
