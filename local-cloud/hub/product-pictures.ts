@@ -35,5 +35,5 @@ export function productPicture({ path }: Call): Reply | undefined {
   if (!drawing) return undefined;
   const svg = readFileSync(join(import.meta.dirname, `../../src/device-art/${drawing}.svg`), 'utf8');
   const painted = color === 'black' ? svg.replace(/#\w{6}/g, found => BLACK[found as keyof typeof BLACK] ?? found) : svg;
-  return { type: 'image/png', body: new Resvg(painted, { fitTo: { mode: 'zoom', value: Number(scale) } }).render().asPng() };
+  return { type: 'image/png', body: new Resvg(painted, { fitTo: { mode: 'zoom', value: Number(scale) }, font: { loadSystemFonts: false } }).render().asPng() };
 }

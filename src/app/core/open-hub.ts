@@ -47,7 +47,7 @@ export class OpenHub {
       const next = waiting.shift();
       if (!next) return;
       try {
-        devices.push(AjaxDevice.parse(await this.share('devices', next.id)));
+        devices.push(await this.device(next.id));
       } catch (error) {
         failures.push(error);
         if (FOR_ALL.includes((error as { status?: number }).status ?? -1)) waiting.length = 0;
@@ -57,6 +57,10 @@ export class OpenHub {
     await Promise.all(Array.from({ length: AT_ONCE }, readNext));
     if (failures.length && !devices.length) throw failures[0];
     return new Gathered(this.utils.sortResultsById(devices), failures[0]);
+  }
+
+  async device(id: string): Promise<AjaxDevice> {
+    return AjaxDevice.parse(await this.share('devices', id));
   }
 
   /** Done when the hub's cloud took the command. */

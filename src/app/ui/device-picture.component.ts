@@ -12,7 +12,7 @@ import { NO_IMAGE } from './device-pictures.ts';
       box-sizing: border-box;
       width: var(--picture-size, 48px);
       height: var(--picture-size, 48px);
-      padding: 4px;
+      overflow: hidden;
       border-radius: var(--app-radius-small);
       background: #ffffff;
     }

@@ -10,7 +10,13 @@ import { TranslatePipe } from '#core/translate.pipe';
 @Component({
   selector: 'app-switch',
   template: `
-    <ion-toggle justify="space-between" [disabled]="disabled()" [attr.aria-busy]="wanted() !== undefined" (ionChange)="change($event.detail.checked)">
+    <ion-toggle
+      justify="space-between"
+      [disabled]="disabled()"
+      [attr.aria-label]="label() || null"
+      [attr.aria-busy]="wanted() !== undefined"
+      (ionChange)="change($event.detail.checked)"
+    >
       <ng-content />
     </ion-toggle>
   `,
@@ -31,6 +37,8 @@ export class SwitchComponent {
   readonly on = input.required<boolean>();
   /** Rejects with a failure that the user doesn't know of yet: the switch tells it. */
   readonly command = input.required<(on: boolean) => Promise<unknown>>();
+  /** For screen readers, where what stands inside doesn't say it. */
+  readonly label = input('');
   readonly disabled = input(false, { transform: booleanAttribute });
 
   protected readonly wanted = signal<boolean | undefined>(undefined);

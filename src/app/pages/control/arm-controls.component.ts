@@ -15,7 +15,7 @@ import { Arming } from './arming.service.ts';
 import { LatestEvents } from './cards/latest-events.ts';
 import { ControlContext } from './control-context.ts';
 import { lastChange } from './last-change.ts';
-import { HUB, type Area, type Order } from './panel-areas.ts';
+import { HUB, type Area, type Order, type Room } from './panel-areas.ts';
 
 /** Chooses an area, arms and disarms it, and tells its state. */
 @Component({
@@ -84,6 +84,15 @@ export class ArmControlsComponent {
     const isDone = this.state() === { arm: 'armed', stay: 'stay', disarm: 'disarmed' }[order];
     // While another order is on its way, the state is about to change.
     if (!isDone || this.arming.isSending(area.id)) void this.arming.send(area, order);
+  }
+
+  /** The devices of a room, over this page. From there people may want to go to the devices' or the rooms' own page. */
+  protected async openRoom({ id, name }: Room): Promise<void> {
+    const { ZonesPage } = await import('#pages/zones/zones.page');
+    const inputs = { isModal: true, selectedRoom: { id, roomName: name } };
+    const { data, role } = await this.modals.openForOutcome<'room' | 'device'>(ZonesPage, { cssClass: 'mini-modal', inputs });
+    if (role === 'refresh') this.changed.emit();
+    if (data) await this.context.openPage(data === 'room' ? 'rooms' : 'zones');
   }
 
   private readonly isEditing = signal(false);

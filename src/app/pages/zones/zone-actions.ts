@@ -1,0 +1,40 @@
+import { Injectable, inject } from '@angular/core';
+import { LoggerService } from '#core/logger.service';
+import { ModalDismissCode } from '#core/modal-dismiss-code';
+import { Modals } from '#core/modals';
+import type { OpenPanel } from '#core/session.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { Edited } from './zone-edit.page.ts';
+
+/** What people do with a zone or a device, whichever vendor it is of. */
+@Injectable({ providedIn: 'root' })
+export class ZoneActions {
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  private readonly tp = inject(TranslatePipe);
+  private isEditing = false;
+
+  /** Whether the command was taken. If not, the user has been told. */
+  async run(panel: OpenPanel, command: () => Promise<void>): Promise<boolean> {
+    try {
+      await command();
+      return true;
+    } catch (error) {
+      this.logger.showToast(this.tp.transform('SOMETHING_WRONG'));
+      void this.logger.handlePanelError(panel, error);
+      return false;
+    }
+  }
+
+  /** Whether it was changed. */
+  async edit(zone: Edited): Promise<boolean> {
+    if (this.isEditing) return false;
+    this.isEditing = true;
+    try {
+      const { ZoneEditPage } = await import('./zone-edit.page.ts');
+      return (await this.modals.open(ZoneEditPage, { cssClass: 'mini-modal', inputs: { zone } })) === ModalDismissCode.CHANGED;
+    } finally {
+      this.isEditing = false;
+    }
+  }
+}

@@ -1,0 +1,97 @@
+import { Component, computed, inject, input, type OnInit } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { mentions } from '#core/failure-text';
+import { LoggerService } from '#core/logger.service';
+import { ModalDismissCode } from '#core/modal-dismiss-code';
+import { Modals } from '#core/modals';
+import { oneAtATime } from '#core/one-at-a-time';
+import type { OpenPanel } from '#core/session.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+import { DevicePictureComponent } from '#ui/device-picture.component';
+
+/** A zone of a Crow panel, or a device of a PowerManage panel. */
+export interface Edited {
+  panel: OpenPanel;
+  name: string;
+  /** Address of its picture. */
+  picture: string;
+  supervision_alarm?: boolean | null | undefined;
+  battery?: number | null | undefined;
+  /** Crow panels want the code of one of their users. */
+  rename(name: string, personalCode: string): Promise<void>;
+}
+
+const needed = () => new FormControl('', { nonNullable: true, validators: Validators.required });
+
+/** Renames a zone or a device. It answers "CHANGED" when that was done. */
+@Component({
+  selector: 'app-zone-edit',
+  templateUrl: './zone-edit.page.html',
+  styleUrl: './zone-edit.page.css',
+  imports: [
+    BusyButtonComponent,
+    DevicePictureComponent,
+    IonButton,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonInput,
+    IonTitle,
+    IonToolbar,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
+})
+export class ZoneEditPage implements OnInit {
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  private readonly tp = inject(TranslatePipe);
+
+  readonly zone = input.required<Edited>();
+
+  protected readonly form = new FormGroup({ zoneName: needed(), personalCode: needed() });
+  protected readonly work = oneAtATime<'save'>();
+
+  protected readonly isCrow = computed(() => this.zone().panel.type === 'crow');
+  protected readonly hasLostContact = computed(() => this.zone().supervision_alarm === true && this.zone().battery === 0);
+
+  ngOnInit(): void {
+    this.form.controls.zoneName.setValue(this.zone().name);
+    if (!this.isCrow()) this.form.controls.personalCode.disable();
+  }
+
+  protected async cancel(): Promise<void> {
+    await this.modals.dismiss();
+  }
+
+  protected async confirm(): Promise<void> {
+    if (this.form.invalid) return;
+    await this.work.run('save', async () => {
+      try {
+        const { zoneName, personalCode } = this.form.getRawValue();
+        await this.zone().rename(zoneName, personalCode);
+      } catch (error) {
+        return this.fail(error);
+      }
+      this.logger.showToast(this.tp.transform('NAME_CHANGED'), 2000);
+      await this.modals.dismiss(ModalDismissCode.CHANGED);
+    });
+  }
+
+  /** What was typed stays. */
+  private fail(error: unknown): void {
+    if (!this.isCrow()) this.logger.showToast(this.tp.transform('SOMETHING_WRONG'));
+    else this.logger.showToast(this.tp.transform(mentions(error, 'Wrong credentials provided to CP') ? 'WRONG_USER_CODE' : 'ERRORMESSAGE'), 2000);
+    void this.logger.handlePanelError(this.zone().panel, error);
+  }
+}
