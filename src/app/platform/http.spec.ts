@@ -57,11 +57,14 @@ describe.each([
   });
 });
 
-it('keeps readings waiting, but never a command nor beyond the time limit', async () => {
+it.each([
+  ['browser', false],
+  ['phone', true],
+])('keeps readings waiting on a %s, but never a command nor beyond the time limit', async (_, isNative) => {
   vi.useFakeTimers();
   const reached: string[] = [];
   cloud((address, options) => (reached.push(`${options.method} ${address.slice(-2)}`), silence(address, options)));
-  const port = http(false);
+  const port = http(isNative);
   const ask = (method: HttpRequest['method'], path: string) =>
     port.send({ method, address: `https://cloud.example.com/${path}`, headers: {} }).catch((error: HttpFailure) => error.status);
   const readings = Promise.all(['/1', '/2', '/3', '/4', '/5', '/6'].map(path => ask('GET', path)));

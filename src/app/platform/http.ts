@@ -62,7 +62,8 @@ class Lane {
     else await new Promise<void>(resolve => this.waiting.push(resolve));
     try {
       late.throwIfAborted();
-      return await work();
+      // The phone's client can't be called off. Its place is free all the same, or a silent cloud would block the next readings.
+      return await Promise.race([work(), new Promise<never>((_, reject) => late.addEventListener('abort', () => reject(late.reason as Error)))]);
     } finally {
       const next = this.waiting.shift();
       if (next) next();
