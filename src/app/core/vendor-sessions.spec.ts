@@ -70,8 +70,15 @@ describe('the session of a hub', () => {
   ])('goes on %s', async (_, failure) => {
     sdk.getRefreshToken.mockRejectedValue(failure);
     expect(await sessions.refreshAjaxToken()).toEqual({ aToken: 'old', rToken: 'refresh' });
-    expect(toRoot).not.toHaveBeenCalled();
     expect(told().toasts).toEqual([]);
+
+    // The connection is back, but the token has run out meanwhile.
+    await sessions.handleAjaxError(new HttpFailure('', 401, { message: 'User is not authorized' }));
+    expect(toRoot).not.toHaveBeenCalled();
+    sdk.getRefreshToken.mockResolvedValue({ sessionToken: 'new', refreshToken: 'next' });
+    expect(await sessions.refreshAjaxToken()).toEqual(signedIn);
+    await sessions.handleAjaxError(new HttpFailure('', 401, { message: 'User is not authorized' }));
+    expect(toRoot).toHaveBeenCalledTimes(1);
   });
 
   it.each([
