@@ -34,7 +34,7 @@ const phone = () => new FormControl('', { nonNullable: true, validators: [Valida
 @Component({
   selector: 'app-ajax-auth',
   templateUrl: './ajax-auth.component.html',
-  styleUrl: './vendor-auth.css',
+  styleUrl: '../ui/form-modal.css',
   imports: [
     BusyButtonComponent,
     IonButton,

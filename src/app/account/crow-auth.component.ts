@@ -28,7 +28,7 @@ const REGISTRATION_WORDS: readonly [...Meaning[], Meaning] = [
 @Component({
   selector: 'app-crow-auth',
   templateUrl: './crow-auth.component.html',
-  styleUrl: './vendor-auth.css',
+  styleUrl: '../ui/form-modal.css',
   imports: [BusyButtonComponent, IonButton, IonContent, IonFooter, PasswordFieldComponent, ReactiveFormsModule, TranslatePipe],
 })
 export class CrowAuthComponent {

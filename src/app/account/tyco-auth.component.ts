@@ -46,7 +46,7 @@ const required = () => new FormControl('', { nonNullable: true, validators: Vali
 @Component({
   selector: 'app-tyco-auth',
   templateUrl: './tyco-auth.component.html',
-  styleUrl: './vendor-auth.css',
+  styleUrl: '../ui/form-modal.css',
   imports: [
     BusyButtonComponent,
     IonButton,

@@ -31,7 +31,7 @@ const required = () => new FormControl('', { nonNullable: true, validators: Vali
 @Component({
   selector: 'app-ajax-add',
   templateUrl: './ajax-add.page.html',
-  styleUrl: '../../account/vendor-auth.css',
+  styleUrl: '../../ui/form-modal.css',
   imports: [
     BusyButtonComponent,
     IonButton,

@@ -16,7 +16,7 @@ import { BusyButtonComponent } from '#ui/busy-button.component';
 @Component({
   selector: 'app-panel-name',
   templateUrl: './panel-name.page.html',
-  styleUrl: '../../account/vendor-auth.css',
+  styleUrl: '../../ui/form-modal.css',
   imports: [BusyButtonComponent, IonButton, IonContent, IonFooter, IonHeader, IonIcon, IonInput, IonTitle, IonToolbar, ReactiveFormsModule, TranslatePipe],
 })
 export class PanelNamePage {
