@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import * as z from 'zod/mini';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
-import { failureText } from '#core/failure-text';
+import { failureText, isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import type { NewPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -11,7 +11,7 @@ import { VendorModals } from '#core/vendor-modals';
 import { tail } from '#sdk/address';
 import { SdkService } from '#sdk/sdk.service';
 import type { HubEntry } from './panel-list-entry.ts';
-import { VendorAccess, isOffline } from './vendor-access.ts';
+import { VendorAccess } from './vendor-access.ts';
 
 const HubUser = z.looseObject({ hubBindingRole: z.enum(['MASTER', 'USER', 'PRO']) });
 

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import * as z from 'zod/mini';
 import { AccountService } from '#core/account.service';
-import { failureText } from '#core/failure-text';
+import { failureText, isOffline } from '#core/failure-text';
 import { InvitationService } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
 import { Overlays } from '#core/overlays';
@@ -11,7 +11,7 @@ import type { TextKey } from '#core/translate.service';
 import { VendorModals } from '#core/vendor-modals';
 import { SdkService } from '#sdk/sdk.service';
 import type { PowerManageEntry } from './panel-list-entry.ts';
-import { VendorAccess, isOffline } from './vendor-access.ts';
+import { VendorAccess } from './vendor-access.ts';
 
 const Session = z.object({ session_token: z.string().check(z.minLength(1)) });
 

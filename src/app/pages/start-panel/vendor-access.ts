@@ -51,6 +51,3 @@ export class VendorAccess {
     return result;
   }
 }
-
-/** The phone has no network, or the cloud doesn't answer: signing in wouldn't help. */
-export const isOffline = (error: unknown): boolean => (error as { status?: number } | undefined)?.status === 0;
