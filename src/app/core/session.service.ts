@@ -56,6 +56,9 @@ export class SessionService {
   /** Nothing may be stored for this user any more: what watches the backend ends with it. */
   readonly ended = new Subject<void>();
 
+  /** The hub's token whose renewal has begun. That it is refused doesn't end the session, also without a connection: a renewal decides. */
+  runOut: string | null = null;
+
   /** Undefined when none is open. A missing token reads as the empty text: the vendor's refusal then ends the session. */
   async openPanel(): Promise<OpenPanel | undefined> {
     const stored = await this.store.read(...PANEL_KEYS);
@@ -85,7 +88,7 @@ export class SessionService {
   async holds(vendor: string, { token, uToken, sToken }: Tokens): Promise<boolean> {
     const stored = await this.store.read('access_token', 'ajaxToken', 'userToken', 'userTokens', 'sessionToken');
     if (vendor === 'Crow') return !token || token === stored.access_token;
-    if (vendor === 'Ajax') return !token || token === stored.ajaxToken;
+    if (vendor === 'Ajax') return !token || (token === stored.ajaxToken && token !== this.runOut);
     const userTokens: unknown[] = [stored.userToken, ...Object.values(stored.userTokens ?? {})];
     return (!uToken || userTokens.includes(uToken)) && (!sToken || sToken === stored.sessionToken);
   }

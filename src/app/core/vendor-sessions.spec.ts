@@ -6,6 +6,7 @@ import { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { SdkService } from '#sdk/sdk.service';
 import { Navigation } from './navigation.ts';
+import { SessionService } from './session.service.ts';
 import { VendorSessions } from './vendor-sessions.ts';
 
 const sdk = { getRefreshToken: vi.fn(), logoutTyco: vi.fn() };
@@ -71,14 +72,14 @@ describe('the session of a hub', () => {
     sdk.getRefreshToken.mockRejectedValue(failure);
     expect(await sessions.refreshAjaxToken()).toEqual({ aToken: 'old', rToken: 'refresh' });
     expect(told().toasts).toEqual([]);
-
-    // The connection is back, but the token has run out meanwhile.
-    await sessions.handleAjaxError(new HttpFailure('', 401, { message: 'User is not authorized' }));
     expect(toRoot).not.toHaveBeenCalled();
+
+    // The connection is back, but the token has run out: its refusal says nothing about the session.
+    const session = TestBed.inject(SessionService);
+    expect(await session.holds('Ajax', { token: 'old' })).toBe(false);
     sdk.getRefreshToken.mockResolvedValue({ sessionToken: 'new', refreshToken: 'next' });
-    expect(await sessions.refreshAjaxToken()).toEqual(signedIn);
-    await sessions.handleAjaxError(new HttpFailure('', 401, { message: 'User is not authorized' }));
-    expect(toRoot).toHaveBeenCalledTimes(1);
+    await sessions.refreshAjaxToken();
+    expect(await session.holds('Ajax', { token: 'new' })).toBe(true);
   });
 
   it.each([

@@ -62,7 +62,6 @@ export class VendorSessions {
   private readonly ending = new Map<string, Promise<void>>();
   private refreshing?: Promise<HubTokens | undefined>;
   private newest = { token: '', time: 0 };
-  private unrenewed?: string;
   private systemSubscribe?: Subscription;
   private watched = '';
 
@@ -71,12 +70,8 @@ export class VendorSessions {
     const text = failureText(err);
     const isOutdated = typeof err === 'object' && err !== null && 'isOutdated' in err && err.isOutdated === true;
     if (text.includes('User is not authorized') || err === 'TOKEN_NULL') {
-      const token = await this.store.get('ajaxToken');
-      // Of a session that has ended the user knows. In a new one a command failed, and only that. A token that met no connection
-      // when it was to be renewed has run out: the next renewal decides about the session.
-      if (isOutdated || (err !== 'TOKEN_NULL' && token === this.unrenewed)) {
-        return token ? this.overlays.showToast(this.tp.transform('SOMETHING_WRONG'), 2000) : undefined;
-      }
+      // Of a session that has ended the user knows. In a new one a command failed, and only that.
+      if (isOutdated) return (await this.store.get('ajaxToken')) ? this.overlays.showToast(this.tp.transform('SOMETHING_WRONG'), 2000) : undefined;
       await this.overlays.closeModal();
       return this.ajaxTokenExpired();
     }
@@ -127,6 +122,7 @@ export class VendorSessions {
       return undefined;
     }
     if (before && before === this.newest.token && Date.now() - this.newest.time < FRESH) return { aToken: before, rToken: sent };
+    this.session.runOut = before;
     // Meanwhile somebody may have signed in anew, or out.
     const isStillOurs = async () => (await this.store.get('ajaxRefreshToken')) === sent;
     try {
@@ -138,7 +134,6 @@ export class VendorSessions {
       }
     } catch (error) {
       const isRefused = [400, 401, 403].includes((error as { status?: number }).status ?? 0);
-      if (!isRefused && before) this.unrenewed = before;
       if (isRefused && (await isStillOurs())) await this.handleAjaxError('TOKEN_NULL');
     }
     const { ajaxToken, ajaxRefreshToken } = await this.store.read('ajaxToken', 'ajaxRefreshToken');
