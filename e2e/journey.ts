@@ -38,13 +38,15 @@ export class Clouds {
 }
 
 /** Members of requests and replies whose values nobody but the user and the clouds may know. */
-const SECRET = /^(password|new_?password|password_?hash|(id|access|refresh|user|session|fcm)_?token|oob_?code|user_?code|pin|client_?secret)$/i;
+const SECRET = /^(\w*password|password_?hash|(id|access|refresh|user|session|fcm)_?token|tokens|oob_?code|\w*user_?code|pin|client_?secret)$/i;
+/** In the document store's requests they stand between a field's name and its value. */
+const WRAPPER = /^(stringValue|arrayValue|values|\d+)$/;
 
 /** Collects every password, code and token that the app sends or gets. */
 function secretsOf(context: BrowserContext, app: string): Set<string> {
   const secrets = new Set<string>();
   const collect = (value: unknown, name = ''): void => {
-    if (typeof value === 'object' && value !== null) for (const [key, member] of Object.entries(value)) collect(member, key);
+    if (typeof value === 'object' && value !== null) for (const [key, member] of Object.entries(value)) collect(member, WRAPPER.test(key) ? name : key);
     else if (SECRET.test(name) && String(value ?? '').length >= 4) secrets.add(String(value));
   };
   const collectText = (text: string | null) => {

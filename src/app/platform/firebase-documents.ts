@@ -12,11 +12,15 @@ import {
   orderBy,
   query,
   runTransaction,
+  setLogLevel,
   where,
 } from 'firebase/firestore';
 import { firebaseApp } from './firebase-app.ts';
 import { localClouds } from './local-clouds.ts';
 import './firebase-auth.ts'; // requests carry the signed-in user's token
+
+// Its warnings hold what it failed to write: passwords, codes and push tokens would stand in the console.
+setLogLevel('error');
 
 const local = await localClouds();
 export const store = initializeFirestore(firebaseApp, { localCache: memoryLocalCache(), ignoreUndefinedProperties: true });
