@@ -85,18 +85,28 @@ test('who wants to be remembered signs in without a tap, until the session is en
   await expect(page).toHaveURL(/\/login$/);
 });
 
-test('without a connection the remembered user sees why, and is in as soon as there is one', async ({ page, clouds }) => {
-  await page.goto('/');
-  await page.getByRole('checkbox', { name: 'Remember me' }).click();
-  await fillForm(page, 'anna@example.com', PASSWORD);
-  await page.waitForURL('**/start-panel');
-  await clouds.fail({ service: 'documents', status: 503 });
-  await page.goto('/');
-  await expect(page.getByText('Failed to connect to the server')).toBeVisible();
-  await expect(button(page, 'Sign in')).toBeVisible();
-  await clouds.recover();
-  await page.waitForURL('**/start-panel');
-});
+const LOST = [
+  ['without a connection', { service: 'documents', status: 503 }],
+  ['when the network stays silent', { service: 'auth', delay: 600_000 }],
+] as const;
+for (const [name, fault] of LOST) {
+  test(`${name} the remembered user sees why, and is in as soon as there is one`, async ({ page, clouds }) => {
+    await page.clock.install();
+    await page.goto('/');
+    await page.getByRole('checkbox', { name: 'Remember me' }).click();
+    await fillForm(page, 'anna@example.com', PASSWORD);
+    await page.waitForURL('**/start-panel');
+    await clouds.fail(fault);
+    await page.goto('/');
+    await expect(page.locator('ion-spinner')).toBeVisible();
+    await page.clock.fastForward(10_000);
+    await expect(page.getByText('Failed to connect to the server')).toBeVisible();
+    await expect(button(page, 'Sign in')).toBeVisible();
+    await clouds.recover();
+    await page.clock.fastForward(60_000);
+    await page.waitForURL('**/start-panel');
+  });
+}
 
 test('a new account: unequal passwords, the policy, and the same address again', async ({ page, clouds }) => {
   const register = async (email: string, again = PASSWORD) => {
@@ -117,9 +127,10 @@ test('a new account: unequal passwords, the policy, and the same address again',
   await button(page, 'Sign up').click();
   await expect(page.getByText("Passwords doesn't match", { exact: true }).last()).toBeVisible();
   await field(page, 'Confirm password').fill(PASSWORD);
-  await button(page, 'Sign up').click();
+  await button(page, 'Sign up').dblclick();
   await expect(page.getByText('The user has been successfully registered.')).toBeVisible();
   await page.waitForURL('**/login');
+  expect(await logOf(clouds)).toEqual(['USER_REGIST: PASSWORD']);
   const { accounts, documents } = await clouds.state();
   const { localId } = Object.values(accounts as Record<string, { localId: string; email: string }>).find(({ email }) => email === 'nora@example.com')!;
   const { firebasePassword, ...record } = documents[`Authentications_v2/${localId}`];

@@ -21,12 +21,16 @@ import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { TranslateService } from '#core/translate.service';
 import { ValidationPatterns } from '#core/validation-patterns';
+import { within } from '#core/within';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import type { SignIn } from './sign-in-completion.ts';
 
 /** What follows the form. It is on the phone before it is needed: a provider's window opens only right after the tap. */
 const loadCompletion = () => import('./sign-in-completion.ts');
 const loadProviders = () => import('./provider-login.ts');
+
+/** Longest wait for a network that doesn't answer, before the remembered user is told. */
+const PATIENCE = 10_000;
 
 /** The first screen. */
 @Component({
@@ -62,6 +66,8 @@ export class LoginPage implements OnInit {
 
   /** Until the remembered user can be signed in; the user's own choice ends it. */
   private waiting?: Subscription;
+  /** On a phone the chooser covers the page, so a second tap is meant for the first. In a browser it finds a lost window again. */
+  private isChoosing = false;
 
   protected readonly GOOGLE = LoginProvider.GOOGLE;
   protected readonly APPLE = LoginProvider.APPLE;
@@ -99,13 +105,16 @@ export class LoginPage implements OnInit {
     if (!record?.email) return;
     this.loading.set(true);
     try {
-      const user = await this.auth.currentUser();
+      const user = await within(PATIENCE, this.auth.currentUser());
       if (!user?.email || user.uid !== record.uid) return;
       const method = `REMEMBER_ME(${loginMethod || record.provider.join(',')})`;
       const outcome = await this.complete({ user, email: record.email, method, rememberMe: true });
       if (outcome === 'offline') this.signInWhenOnline(record.email);
     } catch (error) {
       void this.logger.handleError(error);
+      if (!isOffline(error)) return;
+      this.logger.showToast(this.tp.transform('FAILED_CONNECT'), 3000, 'top');
+      this.signInWhenOnline(record.email);
     } finally {
       this.loading.set(false);
     }
@@ -115,7 +124,7 @@ export class LoginPage implements OnInit {
     this.waiting = this.auth
       .whenReachable(email)
       .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe(() => void this.signInAgain());
+      .subscribe({ next: () => void this.signInAgain(), error: error => void this.logger.handleError(error) });
   }
 
   /** Without a provider: with what stands in the form. */
@@ -134,11 +143,17 @@ export class LoginPage implements OnInit {
 
   private async authAndNavigate_v2(email = '', password = '', provider?: LoginProvider): Promise<void> {
     if (!provider) return this.signInWithPassword(email, password);
-    const { ProviderLogin } = await loadProviders();
-    const providers = this.injector.get(ProviderLogin);
-    const signIn = await (provider === LoginProvider.APPLE ? providers.signInWithApple_v2() : providers.signInWithGoogle_v2());
-    if (signIn) await this.complete(signIn);
-    await this.logger.dismissLoading();
+    if (this.isChoosing && this.device.isNative) return;
+    this.isChoosing = true;
+    try {
+      const { ProviderLogin } = await loadProviders();
+      const providers = this.injector.get(ProviderLogin);
+      const signIn = await (provider === LoginProvider.APPLE ? providers.signInWithApple_v2() : providers.signInWithGoogle_v2());
+      if (signIn) await this.complete(signIn);
+    } finally {
+      this.isChoosing = false;
+      await this.logger.dismissLoading();
+    }
   }
 
   private async signInWithPassword(email: string, password: string): Promise<void> {

@@ -10,6 +10,7 @@ import { Device } from '#platform/device';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { Navigation } from '#core/navigation';
+import { oneAtATime } from '#core/one-at-a-time';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { ValidationPatterns } from '#core/validation-patterns';
@@ -46,12 +47,19 @@ export class RegistrationPage {
     terms: new FormControl(false, { nonNullable: true, validators: Validators.requiredTrue }),
   });
 
+  /** Registering twice would tell people that their new address is taken. */
+  protected readonly work = oneAtATime<'register'>();
+
   constructor() {
     void this.theme.setTheme();
     inject(DestroyRef).onDestroy(inject(Device).onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));
   }
 
-  protected async registration_v2(): Promise<void> {
+  protected registration_v2(): Promise<void> {
+    return this.work.run('register', () => this.register());
+  }
+
+  private async register(): Promise<void> {
     const { email, password, passwordConfirm, firstname, lastname } = this.regForm.getRawValue();
     if (password !== passwordConfirm) {
       this.logger.showToast(this.tp.transform('PW_NOT_MATCH'), 1500, 'top');

@@ -43,5 +43,6 @@ it.each<[string, cloud: () => Promise<unknown>, waits: number]>([
   expect(toRoot.mock.calls).toEqual([['/login']]);
   expect(told().toasts).toEqual(['Successfully logged out']);
   expect(told().log).toHaveLength(waits || cloud === failing ? 4 : 0);
-  expect(await store.get('user')).toBeNull();
+  // Where the phone's push token is still known as this user's, the next user needs another.
+  expect(await store.read('user', 'fcm_token')).toEqual({ user: null, fcm_token: waits || cloud === failing ? '' : null });
 });

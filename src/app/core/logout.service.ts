@@ -7,6 +7,7 @@ import { LoggerService } from './logger.service.ts';
 import { Navigation } from './navigation.ts';
 import { SessionService } from './session.service.ts';
 import { TranslatePipe } from './translate.pipe.ts';
+import { within } from './within.ts';
 
 /** Longest wait for a cloud that is told goodbye. */
 const PATIENCE = 5000;
@@ -37,17 +38,17 @@ export class LogoutService {
    * The clouds are told meanwhile.
    */
   async replaceUser(): Promise<void> {
-    const { fcm_token } = await this.store.read('fcm_token');
     await this.forgetUser();
-    // It stands in the record of the one before, which only that one may change: so the phone must get a new one.
-    if (fcm_token !== null) await this.store.set('fcm_token', '');
   }
 
   private async run(): Promise<void> {
     void this.logger.presentLoading(); // the page below has lost its panel already
     const { user, fcm_token: pushToken } = await this.store.read('user', 'fcm_token');
     const { farewells } = await this.forgetUser();
-    if (user?.email && pushToken) farewells.push(this.farewell(this.firebase.deleteFCMtoken(user.email, pushToken)));
+    if (user?.email && pushToken) {
+      const isTakenOut = this.farewell(this.firebase.deleteFCMtoken(user.email, pushToken));
+      farewells.push(isTakenOut.then(isDone => (isDone ? this.store.remove('fcm_token') : undefined)));
+    }
     await Promise.all(farewells);
     await this.farewell(this.auth.logoutUser());
     this.logger.showToast(this.tp.transform('LOGGED_OUT'), 1500, 'top');
@@ -56,8 +57,10 @@ export class LogoutService {
 
   /** Resolves when the phone is clean; `farewells` when the vendors' clouds know. */
   private async forgetUser(): Promise<{ farewells: Promise<unknown>[] }> {
-    const stored = await this.store.read('access_token', 'userToken', 'sessionToken', 'serverUrl', 'serverVersion', 'pType');
+    const stored = await this.store.read('access_token', 'userToken', 'sessionToken', 'serverUrl', 'serverVersion', 'pType', 'fcm_token');
     await this.session.clearButPreferences();
+    // As long as it stands in this user's record, the phone gets this user's alarms: so the next one must get a new token.
+    if (stored.fcm_token !== null) await this.store.set('fcm_token', '');
     this.log.forget();
     const { access_token: crow, userToken, sessionToken, serverUrl, serverVersion } = stored;
     const farewells = [];
@@ -69,18 +72,19 @@ export class LogoutService {
     return { farewells };
   }
 
-  private farewell(work: Promise<unknown>): Promise<unknown> {
-    return within(PATIENCE, work).catch(error => void this.logger.handleError(error));
+  /** True when the cloud knows. */
+  private async farewell(work: Promise<unknown>): Promise<boolean> {
+    try {
+      await within(PATIENCE, work);
+      return true;
+    } catch (error) {
+      void this.logger.handleError(error);
+      return false;
+    }
   }
 
   private async sdk() {
     const { SdkService } = await import('#sdk/sdk.service');
     return this.injector.get(SdkService);
   }
-}
-
-function within<T>(milliseconds: number, work: Promise<T>): Promise<T> {
-  let timer: ReturnType<typeof setTimeout>;
-  const tooLate = new Promise<never>((_, reject) => (timer = setTimeout(() => reject(new Error('No answer in time')), milliseconds)));
-  return Promise.race([work, tooLate]).finally(() => clearTimeout(timer));
 }
