@@ -59,6 +59,7 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['anna', false, "write somebody else's account record", home => home.change('Authentications_v2/jonas', { firstname: 'X' })],
   ['', false, 'look for an account record', home => home.list('Authentications_v2', 'email', 'new@example.com')],
   ['new', true, 'create their account record', home => home.set('Authentications_v2/new', { uid: 'new', email: 'new@example.com' })],
+  ['new', false, "create one under somebody else's address", home => home.set('Authentications_v2/new', { uid: 'new', email: 'anna@example.com' })],
   ['new', false, 'create a record for somebody else', home => home.set('Authentications_v2/other', { uid: 'other' })],
   ['kari', true, "read the hub owner's record while invited", home => home.list(...ACCOUNT_OF_ANNA)],
   ['kari', false, 'do so when the invitation has run out', home => (home.clock.forward(8 * DAY), home.list(...ACCOUNT_OF_ANNA))],

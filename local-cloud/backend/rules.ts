@@ -42,7 +42,8 @@ export const RULES: Rules = {
     if (!user) return false;
     if (operation === 'list') return isAskedBy(access, 'email', 'uid');
     if (operation === 'get' && before && before['uid'] !== user.sub) return isGuestOf(access, before);
-    return path[1] === user.sub && (!after || after['uid'] === user.sub);
+    // Under somebody else's address it would be found at that person's sign-in.
+    return path[1] === user.sub && (!after || (after['uid'] === user.sub && [user.email, before?.['email']].includes(after['email'])));
   },
   Customers: access => isReading(access) && isOwn(access, 'cEmail'),
   Distributors: isReading,
