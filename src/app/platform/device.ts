@@ -44,7 +44,7 @@ export class Device {
     if (!Capacitor.isNativePlatform()) return;
     const { StatusBar, Style } = await import('@capacitor/status-bar');
     await StatusBar.setStyle({ style: Style.Dark }); // named after the ground: its text is light
-    if (this.platform === 'android') await StatusBar.setBackgroundColor({ color: colour });
+    await StatusBar.setBackgroundColor({ color: colour });
   }
 
   /** The first screen stands: gives it the whole window below the status bar, and takes the splash screen away. */
