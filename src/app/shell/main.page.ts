@@ -32,6 +32,9 @@ export class MainPage {
   }
 
   private async initialize(): Promise<void> {
+    // Nobody may take this panel for the one that was open before.
+    this.menu.navTitle.set('');
+    this.menu.navList.set([]);
     const panel = await this.session.openPanel();
     if (!panel) return;
     this.log.set({ serial: panel.id });
