@@ -84,6 +84,11 @@ export class Areas {
     return this.list().find(area => area.id === id);
   }
 
+  /** "ALL" is a panel's word for a single area. */
+  nameOf({ name }: Pick<Area, 'name'>): string {
+    return name === 'ALL' ? this.tp.transform('ALL') : name;
+  }
+
   select(id: Area['id'] | undefined): void {
     this.chosen.set(id);
   }

@@ -70,10 +70,6 @@ export class ArmControlsComponent {
     };
   }
 
-  protected nameOf({ name }: { name: string }): string {
-    return name === 'ALL' ? this.tp.transform('ALL') : name;
-  }
-
   protected choose({ id }: Area): void {
     this.areas.select(id);
     this.context.commanded.next();

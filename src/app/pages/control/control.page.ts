@@ -1,4 +1,4 @@
-import { Component, DestroyRef, computed, effect, inject } from '@angular/core';
+import { Component, DestroyRef, effect, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { ViewWillEnter } from '@ionic/angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -21,6 +21,7 @@ import { ArmControlsComponent } from './arm-controls.component.ts';
 import { Arming } from './arming.service.ts';
 import { CardOrder } from './card-order.ts';
 import { DashboardComponent } from './cards/dashboard.component.ts';
+import { EventsCardComponent } from './cards/events-card.component.ts';
 import { LatestEvents } from './cards/latest-events.ts';
 import { ControlContext } from './control-context.ts';
 import { CrowAreas } from './crow-areas.ts';
@@ -37,6 +38,7 @@ import { TycoAreas } from './tyco-areas.ts';
   imports: [
     ArmControlsComponent,
     DashboardComponent,
+    EventsCardComponent,
     IonButton,
     IonContent,
     IonFooter,
@@ -61,7 +63,6 @@ export class ControlPage implements ViewWillEnter {
 
   /** Beside the toolbar, for brands that show their name. */
   protected readonly logo = { norvane: '', tulvik: 'dark-logo2.png', pelmor: 'dark-logo.png', vostra: 'dark-logo.png' }[this.theme.brand];
-  protected readonly isReady = computed(() => !!this.areas.panel() && !this.context.serverFail());
 
   constructor() {
     const menu = inject(PanelMenu);

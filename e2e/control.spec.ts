@@ -1,0 +1,204 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test, type Clouds } from './journey.ts';
+
+const HOME = '001D94061A01';
+const CABIN = 'C4B1N0';
+const FLAT = '00F1A701';
+
+async function open(page: Page, system: string): Promise<void> {
+  await signIn(page);
+  await page.locator('app-panel-card', { hasText: system }).getByRole('button').click();
+  await page.waitForURL('**/control');
+}
+
+const state = (page: Page) => page.locator('.state-line');
+const area = (page: Page, name: string) => page.locator('.area-chips').getByRole('button', { name });
+const circle = (page: Page, name: string) => page.locator('.arm-row').getByRole('button', { name, exact: true });
+/** What a phone does when the app comes back from the background. */
+const comeBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+const areasOf = async (clouds: Clouds) => Object.values<{ state: string }>((await clouds.state()).crow.panels[HOME].areas).map(({ state }) => state);
+
+async function hold(page: Page, name: string): Promise<void> {
+  await circle(page, name).hover();
+  await page.mouse.down();
+  await page.waitForTimeout(900);
+  await page.mouse.up();
+}
+
+test('a held circle arms the area, and the page says so when the panel does', async ({ page, clouds }) => {
+  await open(page, 'Home');
+  await expect(state(page)).toContainText('Disarmed');
+  await circle(page, 'Arm').click(); // too short
+  await hold(page, 'Arm');
+  await expect(page.locator('ion-footer')).toContainText('Arming (House)...');
+  await expect(page.locator('ion-footer')).toContainText(/[34]s left\./);
+  await expect(state(page)).toContainText(/Armed\s*Anna Berg · \d\d:\d\d:\d\d · /);
+  await expect(page.getByText('Area is armed')).toBeVisible();
+  await expect(page.locator('ion-footer')).toBeHidden();
+  expect(await areasOf(clouds)).toEqual(['armed', 'disarmed']);
+  expect((await clouds.requests('crow')).filter(({ method }) => method === 'PATCH')).toHaveLength(1);
+
+  await page.reload();
+  await expect(state(page)).toContainText('Armed');
+  await area(page, 'Garage').click();
+  await expect(state(page)).toContainText('Disarmed');
+  await area(page, 'House').click();
+  await circle(page, 'Disarm').click();
+  await expect(state(page)).toContainText('Disarmed');
+  expect(await areasOf(clouds)).toEqual(['disarmed', 'disarmed']);
+});
+
+test('a countdown belongs to its area', async ({ page, clouds }) => {
+  await open(page, 'Home');
+  await hold(page, 'Arm');
+  await area(page, 'Garage').click();
+  await page.getByRole('button', { name: 'Abort' }).click();
+  await expect(page.getByText('Abort...')).toBeVisible();
+  await expect(page.getByText('Arming aborted')).toBeVisible();
+  await expect(state(page)).toContainText('Disarmed');
+  expect(await areasOf(clouds)).toEqual(['disarmed', 'disarmed']);
+
+  await clouds.change({ crow: { panels: { [HOME]: { areas: { 1: { state: 'armed' } } } } } });
+  await hold(page, 'Arm');
+  await comeBack(page);
+  await area(page, 'Garage').click();
+  await expect(state(page)).toContainText('Armed');
+  await circle(page, 'Disarm').click();
+  await expect(page.getByText('Area is armed')).toBeVisible();
+  expect(await areasOf(clouds)).toEqual(['armed', 'disarmed']);
+});
+
+test('a code that was changed at the panel is asked for, and the order goes on', async ({ page, clouds }) => {
+  await open(page, 'Home');
+  await expect(state(page)).toContainText('Disarmed');
+  await clouds.change({ crow: { panels: { [HOME]: { users: { 1: { user_code: '0123' } } } } } });
+  await hold(page, 'Arm');
+  const question = page.getByRole('alertdialog');
+  await expect(question).toContainText('Wrong CP User');
+  const code = question.getByLabel('User code');
+  await expect(code).toHaveAttribute('type', 'password');
+  await code.fill('123');
+  await question.getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByText('The user code must be 4-8 digits long')).toBeVisible();
+  await code.fill('0123');
+  await question.getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator('ion-footer')).toContainText('Arming (House)...');
+  expect((await areasOf(clouds))[0]).toBe('arm in progress');
+});
+
+test('a panel that comes online is noticed, and an expired session leads back to the list', async ({ page, clouds }) => {
+  await clouds.change({ powermanage: { panels: { [CABIN]: { connected: false } } } });
+  await open(page, 'Cabin');
+  await expect(page.getByRole('button', { name: 'Disconnected' })).toBeVisible();
+  await expect(state(page)).toContainText('Panel is not connected');
+  await clouds.change({ powermanage: { panels: { [CABIN]: { connected: true } } } });
+  await expect(page.getByText('Connected', { exact: true })).toBeVisible();
+  await hold(page, 'Stay');
+  await expect(page.getByText('Area is stay armed')).toBeVisible();
+  await expect(state(page)).toContainText(/Stay\s*Anna Berg/);
+
+  await clouds.change({ powermanage: { servers: { 'pm9.example.com': { sessions: null } } } });
+  await comeBack(page);
+  await expect(page.getByText('Session expired')).toBeVisible();
+  await expect(page).toHaveURL(/start-panel$/);
+});
+
+test('a hub arms its groups one by one, and its night mode by itself', async ({ page, clouds }) => {
+  const hub = async () => (await clouds.state()).hub.hubs[FLAT];
+  await open(page, 'Flat');
+  await hold(page, 'Arm');
+  await expect(state(page)).toContainText('Armed');
+  await area(page, 'Terrace').click();
+  await expect(state(page)).toContainText('Disarmed');
+  expect(Object.values((await hub()).groups).map(group => (group as { state: string }).state)).toEqual(['ARMED', 'DISARMED']);
+
+  await hold(page, 'HUB Night mode');
+  await expect(page.getByText('HUB: Night mode activated')).toBeVisible();
+  await expect(circle(page, 'HUB Night mode')).toHaveAttribute('aria-pressed', 'true');
+  await circle(page, 'HUB Night mode').click();
+  await expect(page.getByText('HUB: Night mode deactivated')).toBeVisible();
+  expect((await hub()).nightMode).toBe(false);
+
+  await clouds.change({ hub: { hubs: { [FLAT]: { record: { groupsEnabled: false }, groups: { '00000001': { state: 'DISARMED' } } } } } });
+  await page.reload();
+  await hold(page, 'Night mode');
+  await expect(state(page)).toContainText('Night mode');
+  await circle(page, 'Disarm').click();
+  await expect(state(page)).toContainText('Disarmed');
+  expect((await hub()).nightMode).toBe(false);
+});
+
+test('what another phone does is shown, also during the countdown', async ({ page, clouds }) => {
+  const set = (state: string) => clouds.change({ crow: { panels: { [HOME]: { areas: { 0: { state } } } } } });
+  await open(page, 'Home');
+  await expect(state(page)).toContainText('Disarmed');
+  await set('armed');
+  await comeBack(page);
+  await expect(state(page)).toContainText('Armed');
+  await set('disarmed');
+  await area(page, 'House').click(); // reads the events, which tell of it
+  await expect(state(page)).toContainText('Disarmed');
+
+  await hold(page, 'Arm');
+  await expect(state(page)).toContainText('Armed');
+  await set('disarmed');
+  await expect(state(page)).toContainText('Disarmed');
+  await page.waitForTimeout(6000);
+  await expect(state(page)).toContainText('Disarmed');
+  await expect(page.getByText('Area is armed')).toBeHidden();
+});
+
+test('the arming state waits for no card, and nothing is well that was not read', async ({ page, clouds }) => {
+  await clouds.fail({ service: 'powermanage', match: '/troubles', delay: 30_000 });
+  await clouds.fail({ service: 'powermanage', match: '/alarms', delay: 30_000 });
+  await open(page, 'Cabin');
+  await hold(page, 'Arm');
+  await expect(state(page)).toContainText('Armed');
+  await expect(page.getByText('Everything is OK')).toBeHidden();
+});
+
+test('without a connection the page tells how old the state is, and comes back by itself', async ({ page, clouds }) => {
+  await open(page, 'Home');
+  await expect(state(page)).toContainText('Disarmed');
+  await clouds.fail({ service: 'crow', status: 503 });
+  await comeBack(page);
+  await expect(state(page)).toContainText(/Not up to date. Last read: \d\d:\d\d:\d\d/);
+  await expect(page.getByText('Failed to connect to the server')).toBeVisible();
+  await page.reload();
+  await expect(page.getByText('Failed to connect to the server')).toBeVisible();
+  await expect(state(page)).toBeHidden();
+  await page.getByRole('banner').getByRole('button', { name: 'menu' }).click();
+  await expect(page.getByRole('navigation').getByText('Zones')).toHaveAttribute('aria-disabled', 'true');
+  await page.mouse.click(370, 600); // beside the menu
+
+  await clouds.recover();
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await expect(state(page)).toContainText('Disarmed');
+  await page.getByRole('banner').getByRole('button', { name: 'menu' }).click();
+  await expect(page.getByRole('link', { name: 'Zones' })).toBeEnabled();
+});
+
+test('name and delays of an area are changed with the user’s code', async ({ page, clouds }) => {
+  await open(page, 'Home');
+  const chip = area(page, 'House');
+  await chip.hover();
+  await page.mouse.down();
+  await page.waitForTimeout(1600);
+  await page.mouse.up();
+  const modal = page.locator('ion-modal');
+  await expect(modal).toHaveCount(1);
+  await modal.getByLabel('Area name').fill('Villa');
+  await modal
+    .getByRole('button', { name: /Exit delay time/ })
+    .first()
+    .click();
+  await modal.locator('ion-picker-column').first().getByRole('button', { name: '02' }).click();
+  await modal.getByLabel('User code').fill('9999');
+  await modal.getByRole('button', { name: 'Done' }).click();
+  await expect(page.getByText('Something went wrong. Please try again.')).toBeVisible();
+  await modal.getByLabel('User code').fill('1234');
+  await modal.getByRole('button', { name: 'Done' }).click();
+  await expect(page.getByText('Configuration changed')).toBeVisible();
+  await expect(area(page, 'Villa')).toBeVisible();
+  expect((await clouds.state()).crow.panels[HOME].areas[0]).toMatchObject({ name: 'Villa', exit_delay: 124, stay_exit_delay: 4 });
+});
