@@ -1,4 +1,4 @@
-import { Chart, Filler, LineController, LineElement, LinearScale, PointElement, Tooltip } from 'chart.js';
+import { Chart, Filler, LineController, LineElement, LinearScale, PointElement, Tooltip, type ChartDataset, type ChartOptions } from 'chart.js';
 import { shownTime } from '#core/server-time';
 import type { TimeUnit } from './sensor-kinds.ts';
 import type { Point } from './sensors.service.ts';
@@ -30,19 +30,20 @@ const MOST_MARKS = 8;
 
 /** One line that is drawn anew in its place. */
 export class LineChart {
-  private readonly chart: Chart<'line', { x: number; y: number }[]>;
+  private readonly canvas: HTMLCanvasElement;
+  private chart?: Chart<'line', { x: number; y: number }[]>;
   private marks: TimeMark[] = [];
 
   constructor(canvas: HTMLCanvasElement) {
-    this.chart = new Chart(canvas, { type: 'line', data: { datasets: [] } });
+    this.canvas = canvas;
   }
 
   show({ points, unit, least }: Series, look: Look): void {
     const values = points.map(({ value }) => value);
     const times = points.map(({ time }) => time);
-    const ticks = { color: look.text, font: { family: look.font, size: look.size }, display: !!points.length };
+    const ticks = { color: look.text, font: { family: look.font, size: look.size } };
     const width = (text: string) => text.length * look.size * 0.6 + 10;
-    this.chart.data.datasets = [
+    const datasets: ChartDataset<'line', { x: number; y: number }[]>[] = [
       {
         data: values.map((y, x) => ({ x, y })),
         borderColor: look.color,
@@ -54,7 +55,7 @@ export class LineChart {
         pointHoverBackgroundColor: look.color,
       },
     ];
-    this.chart.options = {
+    const options: ChartOptions<'line'> = {
       animation: false,
       responsive: true,
       maintainAspectRatio: false,
@@ -75,11 +76,11 @@ export class LineChart {
         },
         y: {
           beginAtZero: false,
-          suggestedMin: least ?? Math.min(...values) - 1,
-          suggestedMax: Math.max(...values) + 1,
+          // Without values these are the library's own.
+          ...(values.length && { suggestedMin: least ?? Math.min(...values) - 1, suggestedMax: Math.max(...values) + 1 }),
           grid: { color: look.grid },
           border: { display: false },
-          ticks: { ...ticks, maxTicksLimit: 8, callback: value => look.valueText(Number(value)) },
+          ticks: { ...ticks, maxTicksLimit: 8, callback: value => (points.length ? look.valueText(Number(value)) : '') },
         },
       },
       plugins: {
@@ -95,10 +96,13 @@ export class LineChart {
         },
       },
     };
+    this.chart ??= new Chart(this.canvas, { type: 'line', data: { datasets }, options });
+    this.chart.data = { datasets };
+    this.chart.options = options;
     this.chart.update('none');
   }
 
   destroy(): void {
-    this.chart.destroy();
+    this.chart?.destroy();
   }
 }

@@ -14,6 +14,9 @@ import { Sensors } from './sensors.service.ts';
 const WEEKDAYS: readonly TextKey[] = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'];
 const TIMES: Record<Exclude<TimeUnit, 'week'>, string> = { hour: 'HH:mm', day: 'HH:00', month: 'MM/dd' };
 
+/** As other small texts: it grows with the size that the user has set. */
+const SMALL = 0.875;
+
 /** The chart of one kind. It reads while it is the one that is shown. */
 @Component({
   selector: 'app-sensor-chart',
@@ -85,17 +88,17 @@ export class SensorChartComponent {
   }
 
   private draw(chart: LineChart): void {
-    const { label, color } = this.kind();
+    const { label, least } = this.kind();
     const { points = [], interval = this.interval() } = this.drawn() ?? {};
-    const series: Series = { points, unit: interval.unit, least: label === 'air_quality' ? 0 : undefined };
+    const series: Series = { points, unit: interval.unit, least };
     this.theme.darkTheme(); // the colours follow it
-    const style = getComputedStyle(this.canvas().nativeElement);
+    const style = getComputedStyle(document.body);
     chart.show(series, {
-      color: style.getPropertyValue(`--app-chart-${color}`),
+      color: style.getPropertyValue(`--app-chart-${label}`),
       text: style.color,
       grid: style.getPropertyValue('--app-line'),
       font: style.fontFamily,
-      size: parseFloat(style.fontSize),
+      size: SMALL * parseFloat(getComputedStyle(document.documentElement).fontSize),
       valueText: value => this.valueText(value),
       timeText: time => (interval.unit === 'week' ? this.tp.transform(WEEKDAYS[time.getDay()]!) : shownTime(time, TIMES[interval.unit])),
     });

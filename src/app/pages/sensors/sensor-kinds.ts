@@ -9,16 +9,16 @@ export interface Sensor {
   interface_id: number;
 }
 
-/** What is measured, each with a chart of its own. */
+/** What is measured, each with a chart of its own. The theme has a colour for each label. */
 interface Quantity {
   label: 'temperature' | 'humidity' | 'air_pressure' | 'air_quality';
   name: TextKey;
   /** Follows the values. */
   unit: string;
-  /** Of its line, among those that the theme has for charts. */
-  color: string;
   interface_id: number;
   valueOf: (measurement: CrowMeasurement) => number | null | undefined;
+  /** No value lies below it. */
+  least?: number;
   /** What an air-quality sensor measures besides follows its name. */
   besides?: string;
 }
@@ -34,7 +34,6 @@ const QUANTITIES: readonly [temperature: Quantity, ...Quantity[]] = [
     label: 'temperature',
     name: 'TEMPERATURE',
     unit: ' °C',
-    color: 'temperature',
     interface_id: CrowInterface.temperature,
     valueOf: ({ temperature }) => hundredths(temperature),
     besides: ' (temperature)',
@@ -43,7 +42,6 @@ const QUANTITIES: readonly [temperature: Quantity, ...Quantity[]] = [
     label: 'humidity',
     name: 'HUMIDITY',
     unit: ' %RH',
-    color: 'humidity',
     interface_id: CrowInterface.humidity,
     valueOf: ({ humidity }) => hundredths(humidity),
     besides: ' (humidity)',
@@ -52,12 +50,11 @@ const QUANTITIES: readonly [temperature: Quantity, ...Quantity[]] = [
     label: 'air_pressure',
     name: 'PRESSURE',
     unit: ' hPa',
-    color: 'pressure',
     interface_id: CrowInterface.airPressure,
     valueOf: ({ air_pressure }) => air_pressure,
     besides: ' (pressure)',
   },
-  { label: 'air_quality', name: 'AIR_Q', unit: '', color: 'quality', interface_id: CrowInterface.airQuality, valueOf: ({ gas_value }) => gas_value },
+  { label: 'air_quality', name: 'AIR_Q', unit: '', least: 0, interface_id: CrowInterface.airQuality, valueOf: ({ gas_value }) => gas_value },
 ];
 
 /** The charts know one more radio unit than the control page. */
