@@ -14,7 +14,10 @@ export class LatestEvents {
 
   /** Newest first. */
   readonly reading = load(
-    () => this.panelEvents.latest(10),
+    async () => {
+      await this.context.current(); // a hub's session may have run out since the last reading
+      return this.panelEvents.latest(10);
+    },
     error => this.context.readingFailed(error),
   );
   /** Something happened that this page may not know of: the arming state must be read again. */
