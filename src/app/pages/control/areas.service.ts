@@ -126,7 +126,8 @@ export class Areas {
     this.isWhole = true;
     this.context.serverFail.set(false);
     this.wasAway.set(false);
-    if (isFirst) void this.logger.addLogItem(`CONTROL_PAGE_LOADED_SUCCESSFULLY_${this.context.type()?.toUpperCase()}`);
+    const vendorName = this.context.type();
+    if (isFirst) void this.logger.addLogItem(`CONTROL_PAGE_LOADED_SUCCESSFULLY_${vendorName?.toUpperCase()}`, { vendor: vendorName });
     return { ...state, turn, time: new Date() };
   }
 
