@@ -37,7 +37,7 @@ export class AppComponent {
   }
 
   private async initializeApp(): Promise<void> {
-    await this.themeService.setTheme();
+    await this.themeService.setTheme().catch(error => this.logger.handleError(error));
     await this.platform.ready();
     // What the log wants to know may take a while on a weak network: the user doesn't wait for it.
     const steps = [() => this.device.showApp(), () => this.readAppData(), () => this.readIdentity()];

@@ -41,3 +41,13 @@ describe.each([
     expect(await store.get('lang')).toBe('no');
   });
 });
+
+it('counts what a phone cannot decrypt any more as missing, so that its owner can sign in again', async () => {
+  vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true);
+  const store = new Store();
+  await store.write({ lang: 'no', darkTheme: true });
+  vi.spyOn(Storage.prototype, 'getItem').mockImplementationOnce(() => {
+    throw new Error('Unrecoverable key');
+  });
+  expect(await store.read('lang', 'darkTheme')).toEqual({ lang: null, darkTheme: true });
+});

@@ -84,7 +84,8 @@ async function protectedBody(): Promise<Body> {
   await SecureStorage.setKeyPrefix(PREFIX);
   await SecureStorage.setDefaultKeychainAccess(KeychainAccess.afterFirstUnlockThisDeviceOnly);
   return {
-    get: key => SecureStorage.getItem(key),
+    // Phones lose keys, for example with a new screen lock. What can't be decrypted is gone: people sign in again.
+    get: key => SecureStorage.getItem(key).catch(() => null),
     set: (key, text) => SecureStorage.setItem(key, text),
     remove: key => SecureStorage.removeItem(key),
     keys: () => SecureStorage.keys(),
