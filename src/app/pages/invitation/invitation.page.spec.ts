@@ -143,16 +143,17 @@ async function typePin(pin: string): Promise<void> {
 }
 
 const isAsked = () => !!document.querySelector('ion-modal:not(.overlay-hidden) app-panel-name');
+const isBusy = () => !!page.querySelector('ion-spinner');
+const until = (isSo: () => boolean) => vi.waitFor(() => expect(isSo()).toBe(true), { timeout: 4000 });
 
 /** Types the PIN and, when it comes to that, a name. */
 async function join(pin: string): Promise<void> {
   await typePin(pin);
-  for (let turn = 0; turn < 20 && !isAsked(); turn++) await settle();
+  await until(() => isAsked() || !isBusy());
   if (!isAsked()) return;
   await type(document.body, 'app-panel-name ion-input', 'Berg');
   find(document.body, 'app-panel-name form').dispatchEvent(new Event('submit'));
-  await vi.waitFor(() => expect(isAsked()).toBe(false));
-  await settle();
+  await until(() => !isAsked() && !isBusy());
 }
 const system = (id: string) => records['Systems']![id] as SystemRecord;
 const joined = { ...invited, emailStatus: 'Active', id: 'kari', firstname: 'Kari', lastname: 'Lund', panelName: 'Berg' };
