@@ -42,7 +42,9 @@ async function registerAtServer(page: Page, clouds: Clouds): Promise<void> {
 }
 
 test('an invited person joins with the PIN and opens the system; the PIN works once', async ({ page, clouds }) => {
-  await enter(page);
+  await signIn(page, KARI);
+  await page.getByRole('button', { name: 'Add new panel' }).click();
+  await page.getByRole('button', { name: 'Add panel with QR/Pin code' }).click();
   await typePin(page, '999999');
   await expect(page.getByText('The PIN is incorrect and/or the token is expired!')).toBeVisible();
   await typePin(page, '100002');
