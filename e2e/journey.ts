@@ -111,3 +111,12 @@ export async function signIn(page: Page, email = 'anna@example.com', password = 
   await page.getByRole('button', { name: 'Sign in' }).click();
   await page.waitForURL('**/start-panel');
 }
+
+/** Signs in, opens a system, and one of its pages from the menu. */
+export async function openPage(page: Page, system: string, entry: string): Promise<void> {
+  await signIn(page);
+  await page.locator('app-panel-card', { hasText: system }).getByRole('button').click();
+  await page.waitForURL('**/control');
+  await page.getByRole('banner').getByRole('button', { name: 'menu' }).click();
+  await page.getByRole('navigation').getByRole('link', { name: entry }).click();
+}

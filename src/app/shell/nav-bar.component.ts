@@ -65,6 +65,11 @@ export class NavBarComponent {
     this.user.set([user?.firstname, user?.lastname].filter(Boolean).join(' ') || (user?.email ?? ''));
   }
 
+  /** A menu that still slides in can't be closed: who was quick to choose would keep it above the new page. */
+  protected closeWhenChosen(): void {
+    if (this.hasChosen) void this.menu().close();
+  }
+
   /** While the menu closes it keeps the focus from the new page. Without a new page, the focus goes back to the menu's button. */
   protected returnFocus(): void {
     const page = this.hasChosen && document.querySelector<HTMLElement>('#main ion-router-outlet [tabindex="-1"]');
@@ -74,7 +79,7 @@ export class NavBarComponent {
 
   protected async open(event: Event, { id, url }: NavItem): Promise<void> {
     event.preventDefault();
-    this.hasChosen = true;
+    this.hasChosen = this.isMenuOpen();
     void this.menu().close();
     if (id === 'switch-panel') await this.session.leavePanel();
     await this.navigation.toRoot(url);

@@ -11,7 +11,7 @@ import { AlarmVideos } from './alarm-videos.ts';
 @Component({
   selector: 'app-event-row',
   template: `
-    <span class="row-icon" [style.color]="'var(--ion-color-' + event().icon.color + ')'"><ion-icon [name]="event().icon.name" aria-hidden="true" /></span>
+    <span class="row-icon" [style.color]="'var(--ion-color-' + event().icon.color + ')'"><i [style.mask-image]="picture()"></i></span>
     <div>
       <h3>{{ event().text }}</h3>
       <p>{{ time() }}</p>
@@ -54,6 +54,12 @@ import { AlarmVideos } from './alarm-videos.ts';
       color: var(--ion-color-medium);
       font-variant-numeric: tabular-nums;
     }
+    /* An ion-icon takes longer than the rest of the row. */
+    i {
+      width: 1em;
+      height: 1em;
+      background: currentColor;
+    }
     .video {
       color: var(--ion-color-danger);
     }
@@ -68,6 +74,7 @@ export class EventRowComponent {
 
   readonly event = input.required<PanelEvent>();
 
+  protected readonly picture = computed(() => `url(svg/${this.event().icon.name}.svg)`);
   protected readonly time = computed(() => shownTime(this.event().created));
 
   protected async viewImages(pictures: readonly EventPhoto[]): Promise<void> {

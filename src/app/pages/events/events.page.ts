@@ -16,6 +16,7 @@ import { plain } from '#core/utils.service';
 import { EventRowComponent } from '#ui/event-row.component';
 import { ListStateComponent } from '#ui/list-state.component';
 import { RefresherComponent } from '#ui/refresher.component';
+import { inPieces } from './in-pieces.ts';
 
 /** The log of the open panel: what happened, newest first. */
 @Component({
@@ -46,6 +47,7 @@ export class EventsPage implements ViewWillEnter {
     const [{ events }, wanted] = [this.log(), plain(this.searchText())];
     return wanted ? events.filter(({ text }) => plain(text).includes(wanted)) : events;
   });
+  protected readonly drawn = inPieces(this.shown);
 
   ionViewWillEnter(): void {
     void this.reading.run();
