@@ -107,6 +107,7 @@ export class SessionService {
       userToken: uToken,
       sessionToken: sToken,
       userCodesTyco: [...opened],
+      tycoPanelInfo: undefined, // that of the panel before
     });
   }
 
