@@ -130,6 +130,7 @@ export const COMMANDS = [
   { facade: null, vendor: 'Crow', device: 'Output', classType: 'statuses', command: 'GetOutputsById', function: 'getOutputsById', request: 'getOutputsById', screens: false },
   { facade: 'outputOn', vendor: 'Crow', device: 'Output', classType: 'traits', command: 'OnOff', function: 'on', request: 'OnCrow', screens: true },
   { facade: 'outputOff', vendor: 'Crow', device: 'Output', classType: 'traits', command: 'OnOff', function: 'off', request: 'OffCrow', screens: true },
+  { facade: null, vendor: 'Tyco', device: 'Output', classType: 'traits', command: 'Reboot', function: 'reboot', request: 'reboot', screens: false },
   { facade: 'changeOutputConfig', vendor: 'Crow', device: 'Output', classType: 'traits', command: 'ChangeOutputConfig', function: 'changeOutputConfig', request: 'changeOutputConfig', screens: true },
   { facade: 'armTyco', vendor: 'Tyco', device: 'Panel', classType: 'traits', command: 'SetState', function: 'setState', request: 'setState', screens: true },
   { facade: 'setStateAjax', vendor: 'Ajax', device: 'Panel', classType: 'traits', command: 'SetState', function: 'setState', request: 'setAjaxState', screens: true },
