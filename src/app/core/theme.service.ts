@@ -37,7 +37,7 @@ export class ThemeService {
 
   /** A colour of the theme, by its name: "primary". */
   getThemeColor(name: string): string {
-    return getComputedStyle(document.body).getPropertyValue(`--ion-color-${name}`).replace(/\s/g, '');
+    return variable(`--ion-color-${name}`);
   }
 
   /** Path of one of the brand's pictures, like "logo.png". */
@@ -47,6 +47,9 @@ export class ThemeService {
 
   private barColour(dark: boolean): string {
     if (this.brand === 'norvane') return dark ? '#0a2a71' : '#00152a';
-    return this.getThemeColor('primary');
+    // As the headers: the primary colour is pale in the dark, and the phone's white signs would vanish on it.
+    return variable('--app-bar');
   }
 }
+
+const variable = (name: string): string => getComputedStyle(document.body).getPropertyValue(name).replace(/\s/g, '');
