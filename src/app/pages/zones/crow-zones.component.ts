@@ -67,10 +67,10 @@ export class CrowZonesComponent implements OnInit {
   protected bypassOf(zone: CrowZone) {
     return async (isOn: boolean): Promise<void> => {
       const isTaken = await this.actions.run(this.panel(), () => this.service.bypass(this.panel(), zone, isOn));
-      if (isTaken) this.replace({ ...zone, bypass: isOn });
+      if (isTaken) this.change(zone, now => ({ ...now, bypass: isOn }));
       // The panel has the last word, also when only its answer was lost.
       const fresh = await this.service.one(this.panel(), zone).catch(error => void this.fail(error));
-      if (fresh) this.replace(fresh);
+      if (fresh) this.change(zone, () => fresh);
     };
   }
 
@@ -84,7 +84,7 @@ export class CrowZonesComponent implements OnInit {
     void this.logger.handlePanelError(this.panel(), error);
   }
 
-  private replace(fresh: CrowZone): void {
-    this.zones.update(zones => zones.map(zone => (zone.id === fresh.id ? fresh : zone)));
+  private change({ id }: CrowZone, edit: (zone: CrowZone) => CrowZone): void {
+    this.zones.update(zones => zones.map(zone => (zone.id === id ? edit(zone) : zone)));
   }
 }

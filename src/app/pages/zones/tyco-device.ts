@@ -40,7 +40,7 @@ const MODEMS = { GSM: 'GSM_MODEM', AOTA: 'OTA_MODEM' } as const;
 const classOf = ({ device_type }: TycoDevice) => (device_type === 'WL_SIREN' ? 'Siren' : readable(device_type));
 
 /** What the devices of a class are headed by. */
-export const captionOf = (device: TycoDevice): string => (device.device_type === 'ZONE' ? 'Device' : classOf(device));
+export const captionOf = (device: TycoDevice): string => classOf(device).replace(/^Zone$/, 'Device');
 
 export function titleOf({ name, device_type, subtype }: TycoDevice, tp: TranslatePipe): string {
   const modem = MODEMS[device_type.toUpperCase() as keyof typeof MODEMS];

@@ -35,13 +35,18 @@ export class TycoDevicesComponent implements OnInit {
     () => this.service.list(this.panel()),
     error => this.fail(error),
   );
-  /** Only names the panel's own picture: the list is whole without it. */
-  private readonly model = load(
-    () => this.service.model(this.panel()),
+  /** The list is whole without it. */
+  private readonly about = load(
+    () => this.service.about(this.panel()),
     error => this.fail(error),
   );
+  private readonly aboutPanel = computed(() => {
+    const state = this.about.state();
+    return state.status === 'ready' ? state.value : undefined;
+  });
   protected readonly loads = [this.devices] as const;
-  protected readonly canBypass = signal(false);
+  private readonly knownBypass = signal<boolean | undefined>(undefined);
+  protected readonly canBypass = computed(() => this.knownBypass() ?? this.aboutPanel()?.canBypass ?? false);
 
   protected readonly list = computed(() => {
     const state = this.devices.state();
@@ -58,13 +63,12 @@ export class TycoDevicesComponent implements OnInit {
   }
 
   async reload(): Promise<void> {
-    this.canBypass.set(await this.service.canBypass());
-    await Promise.all([this.devices.run(), this.model.run()]);
+    this.knownBypass.set(await this.service.canBypass());
+    await Promise.all([this.devices.run(), this.about.run()]);
   }
 
   protected pictureOf(device: TycoDevice): string {
-    const state = this.model.state();
-    return powerManagePicture(device, state.status === 'ready' ? state.value : '');
+    return powerManagePicture(device, this.aboutPanel()?.model);
   }
 
   protected readonly titleOf = titleOf;
@@ -78,8 +82,8 @@ export class TycoDevicesComponent implements OnInit {
         [{ text: `${this.tp.transform(isOn ? 'BYPASS_ON' : 'BYPASS_OFF')}.`, break: true }, { text: this.tp.transform('MAY_TAKE_FEW_SEC') }],
         4000,
       );
-      const changed = { ...device, traits: { ...device.traits, bypass: { enabled: isOn } } };
-      this.devices.update(devices => devices.map(other => (other.id === device.id ? changed : other)));
+      const change = (now: TycoDevice) => ({ ...now, traits: { ...now.traits, bypass: { enabled: isOn } } });
+      this.devices.update(devices => devices.map(other => (other.id === device.id ? change(other) : other)));
     };
   }
 

@@ -8,7 +8,13 @@ import { TycoDevice } from './tyco-device.ts';
 export type TycoPanel = Extract<OpenPanel, { type: 'tyco' }>;
 
 const Devices = z.array(TycoDevice);
-const PanelInfo = z.object({ model: z.nullish(z.string()) });
+const PanelInfo = z.object({ model: z.nullish(z.string()), bypass_mode: z.nullish(z.string()) });
+
+interface About {
+  /** The panel's own. */
+  model: string;
+  canBypass: boolean;
+}
 
 /** The devices of PowerManage panels. */
 @Injectable({ providedIn: 'root' })
@@ -20,14 +26,15 @@ export class TycoDevices {
     return Devices.parse(await this.sdk.getDevicesTyco(tyco));
   }
 
-  /** The panel's own model. */
-  async model({ tyco }: TycoPanel): Promise<string> {
-    return PanelInfo.parse(await this.sdk.getPanelInfoTyco(tyco)).model ?? '';
+  async about({ tyco }: TycoPanel): Promise<About> {
+    const { model, bypass_mode } = PanelInfo.parse(await this.sdk.getPanelInfoTyco(tyco));
+    return { model: model ?? '', canBypass: isManual(bypass_mode) };
   }
 
-  /** Whether the open panel lets its users bypass single devices. */
-  async canBypass(): Promise<boolean> {
-    return (await this.store.get('tycoPanelInfo'))?.['bypass_mode'] === 'manual_bypass';
+  /** Whether the open panel lets its users bypass single devices, as the control page has learnt. Undefined when it was left too soon. */
+  async canBypass(): Promise<boolean | undefined> {
+    const info = await this.store.get('tycoPanelInfo');
+    return info ? isManual(info['bypass_mode']) : undefined;
   }
 
   async bypass({ tyco }: TycoPanel, { device_number }: TycoDevice, isOn: boolean): Promise<void> {
@@ -38,3 +45,5 @@ export class TycoDevices {
     await this.sdk.setObjectNameTyco({ ...tyco, body: { class: device_type, id: device_number, name } });
   }
 }
+
+const isManual = (mode: unknown) => mode === 'manual_bypass';

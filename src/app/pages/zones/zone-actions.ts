@@ -20,8 +20,8 @@ export class ZoneActions {
       await command();
       return true;
     } catch (error) {
-      this.logger.showToast(this.tp.transform('SOMETHING_WRONG'));
-      void this.logger.handlePanelError(panel, error);
+      const isTold = await this.logger.handlePanelError(panel, error);
+      if (!isTold) this.logger.showToast(this.tp.transform('SOMETHING_WRONG'));
       return false;
     }
   }

@@ -89,9 +89,9 @@ export class ZoneEditPage implements OnInit {
   }
 
   /** What was typed stays. */
-  private fail(error: unknown): void {
+  private async fail(error: unknown): Promise<void> {
+    if (await this.logger.handlePanelError(this.zone().panel, error)) return;
     if (!this.isCrow()) this.logger.showToast(this.tp.transform('SOMETHING_WRONG'));
     else this.logger.showToast(this.tp.transform(mentions(error, 'Wrong credentials provided to CP') ? 'WRONG_USER_CODE' : 'ERRORMESSAGE'), 2000);
-    void this.logger.handlePanelError(this.zone().panel, error);
   }
 }
