@@ -18,7 +18,14 @@ export interface Ports extends BackendPorts {
   clouds: number;
 }
 
-export const portsFrom = (app: number, clouds: number): Ports => ({ app, clouds, auth: clouds + 1, documents: clouds + 2, database: clouds + 3, files: clouds + 4 });
+export const portsFrom = (app: number, clouds: number): Ports => ({
+  app,
+  clouds,
+  auth: clouds + 1,
+  documents: clouds + 2,
+  database: clouds + 3,
+  files: clouds + 4,
+});
 
 export class Cloud implements Surroundings {
   readonly clock = new Clock();
@@ -81,7 +88,14 @@ export class Cloud implements Surroundings {
     if (await this.traffic.fail(service?.name ?? host, request, response, url.pathname + url.search)) return;
     if (!service) return void sendJson(response, { error: `No cloud answers for ${host}.` }, 502);
     const headers = request.headers as Call['headers'];
-    const call: Call = { method: request.method ?? 'GET', host, path, query: url.searchParams, headers, body: parseBody(headers['content-type'], await bodyOf(request)) };
+    const call: Call = {
+      method: request.method ?? 'GET',
+      host,
+      path,
+      query: url.searchParams,
+      headers,
+      body: parseBody(headers['content-type'], await bodyOf(request)),
+    };
     entry.body = call.body;
     const reply = await service.handle(call);
     Object.assign(entry, { caller: call.caller, status: reply.status ?? 200 });
@@ -108,8 +122,17 @@ export class Cloud implements Surroundings {
 }
 
 const TYPES: Record<string, string> = {
-  '.html': 'text/html; charset=utf-8', '.js': 'text/javascript', '.css': 'text/css', '.json': 'application/json', '.svg': 'image/svg+xml',
-  '.png': 'image/png', '.jpg': 'image/jpeg', '.mp3': 'audio/mpeg', '.mp4': 'video/mp4', '.woff2': 'font/woff2', '.ico': 'image/x-icon',
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.mp3': 'audio/mpeg',
+  '.mp4': 'video/mp4',
+  '.woff2': 'font/woff2',
+  '.ico': 'image/x-icon',
 };
 
 function parseBody(type = '', body: Buffer): unknown {
@@ -127,7 +150,7 @@ function parseBody(type = '', body: Buffer): unknown {
 function formOf(type: string, body: Buffer): Record<string, string | FormFile> {
   const boundary = Buffer.from(`--${/boundary="?([^";]+)/.exec(type)?.[1]}`);
   const fields: Record<string, string | FormFile> = {};
-  for (let start = body.indexOf(boundary); start >= 0; ) {
+  for (let start = body.indexOf(boundary); start >= 0;) {
     const end = body.indexOf(boundary, start + boundary.length);
     if (end < 0) break;
     const part = body.subarray(start + boundary.length + 2, end - 2);

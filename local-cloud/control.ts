@@ -29,7 +29,10 @@ export async function control(cloud: Cloud, request: IncomingMessage, response: 
       return sendJson(response, { now: cloud.clock.iso() });
     case 'GET /requests': {
       const service = query.get('service');
-      return sendJson(response, cloud.traffic.journal.filter(entry => !service || entry.service === service).map(entry => ({ ...entry, body: redact(entry.body) })));
+      return sendJson(
+        response,
+        cloud.traffic.journal.filter(entry => !service || entry.service === service).map(entry => ({ ...entry, body: redact(entry.body) })),
+      );
     }
     case 'GET /outbox':
       return sendJson(response, cloud.outbox);

@@ -9,7 +9,7 @@ export interface Request extends Call {
 }
 
 export type Answer = (request: Request) => Reply | Promise<Reply>;
-export type Answers = { [Name in RequestName]?: Answer };
+export type Answers = Partial<Record<RequestName, Answer>>;
 
 interface Row {
   name: RequestName;

@@ -17,8 +17,20 @@ export interface Person {
 }
 
 export const ANNA: Person = { uid: 'anna', email: 'anna@example.com', firstname: 'Anna', lastname: 'Berg', about: 'owner of all systems' };
-export const JONAS: Person = { uid: 'jonas', email: 'jonas@example.com', firstname: 'Jonas', lastname: 'Berg', about: 'member of Home and Flat; has a hub that is not registered yet' };
-export const KARI: Person = { uid: 'kari', email: 'kari@example.com', firstname: 'Kari', lastname: 'Lund', about: 'no system yet; invited to Cabin, Home and Flat' };
+export const JONAS: Person = {
+  uid: 'jonas',
+  email: 'jonas@example.com',
+  firstname: 'Jonas',
+  lastname: 'Berg',
+  about: 'member of Home and Flat; has a hub that is not registered yet',
+};
+export const KARI: Person = {
+  uid: 'kari',
+  email: 'kari@example.com',
+  firstname: 'Kari',
+  lastname: 'Lund',
+  about: 'no system yet; invited to Cabin, Home and Flat',
+};
 export const OLAV: Person = { uid: 'olav', email: 'olav@example.com', firstname: 'Olav', lastname: 'Moe', about: 'user of the older app, not yet taken over' };
 export const PEOPLE = [ANNA, JONAS, KARI, OLAV];
 
@@ -38,15 +50,38 @@ export interface System {
   server?: { host: string; versions: readonly string[] };
 }
 
-const system = (system: Pick<System, 'id' | 'vendor' | 'name' | 'serial'> & Partial<System>): System => ({ owner: ANNA, members: [], contractState: 'Accepted', ...system });
+const system = (system: Pick<System, 'id' | 'vendor' | 'name' | 'serial'> & Partial<System>): System => ({
+  owner: ANNA,
+  members: [],
+  contractState: 'Accepted',
+  ...system,
+});
 
 export const HOME = system({ id: 'home', vendor: 'crow', name: 'Home', serial: '001D94061A01', members: [JONAS] });
 /** A name that breaks careless code. */
 export const LAKE_HOUSE = system({ id: 'lake-house', vendor: 'crow', name: 'Lake-house (old) 50% #2/B', serial: '001D94061A02' });
 export const OLD_SHOP = system({ id: 'old-shop', vendor: 'crow', name: 'Old shop', serial: '001D94061A03', contractState: 'Terminated' });
-export const CABIN = system({ id: 'cabin', vendor: 'tyco', name: 'Cabin', serial: 'C4B1N0', server: { host: 'pm9.example.com', versions: ['3.0', '4.0', '8.0', '9.0'] } });
-export const HARBOUR = system({ id: 'harbour', vendor: 'tyco', name: 'Harbour', serial: 'A4B0A2', server: { host: 'pm8.example.com', versions: ['4.0', '8.0'] } });
-export const WORKSHOP = system({ id: 'workshop', vendor: 'tyco', name: 'Workshop', serial: '30C5F0', server: { host: 'pm4.example.com', versions: ['3.0', '4.0'] } });
+export const CABIN = system({
+  id: 'cabin',
+  vendor: 'tyco',
+  name: 'Cabin',
+  serial: 'C4B1N0',
+  server: { host: 'pm9.example.com', versions: ['3.0', '4.0', '8.0', '9.0'] },
+});
+export const HARBOUR = system({
+  id: 'harbour',
+  vendor: 'tyco',
+  name: 'Harbour',
+  serial: 'A4B0A2',
+  server: { host: 'pm8.example.com', versions: ['4.0', '8.0'] },
+});
+export const WORKSHOP = system({
+  id: 'workshop',
+  vendor: 'tyco',
+  name: 'Workshop',
+  serial: '30C5F0',
+  server: { host: 'pm4.example.com', versions: ['3.0', '4.0'] },
+});
 export const FLAT = system({ id: 'flat', vendor: 'ajax', name: 'Flat', serial: '00F1A701', members: [JONAS] });
 export const SYSTEMS = [HOME, LAKE_HOUSE, OLD_SHOP, CABIN, HARBOUR, WORKSHOP, FLAT];
 

@@ -16,4 +16,5 @@ interface Secrets {
 export const SECRETS = JSON.parse(readFileSync(join(import.meta.dirname, '../../settings.local.json'), 'utf8')) as Secrets;
 
 /** As the app keeps passwords in an account record. */
-export const encrypted = (text: string): string => publicEncrypt({ key: SECRETS.rsa.publicKey, padding: constants.RSA_PKCS1_PADDING }, Buffer.from(text)).toString('base64');
+export const encrypted = (text: string): string =>
+  publicEncrypt({ key: SECRETS.rsa.publicKey, padding: constants.RSA_PKCS1_PADDING }, Buffer.from(text)).toString('base64');
