@@ -8,6 +8,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { CurrentPanel } from '#core/current-panel';
 import { AccessRequests } from '#core/events/access-requests.service';
 import { PanelEvents, type EventLog } from '#core/events/panel-events.service';
+import { inPieces } from '#core/in-pieces';
 import { load } from '#core/load';
 import { oneAtATime } from '#core/one-at-a-time';
 import { ThemeService } from '#core/theme.service';
@@ -16,7 +17,6 @@ import { plain } from '#core/utils.service';
 import { EventRowComponent } from '#ui/event-row.component';
 import { ListStateComponent } from '#ui/list-state.component';
 import { RefresherComponent } from '#ui/refresher.component';
-import { inPieces } from './in-pieces.ts';
 
 /** The log of the open panel: what happened, newest first. */
 @Component({

@@ -2,6 +2,7 @@ import { Component, computed, inject, input, type OnInit } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { inPieces } from '#core/in-pieces';
 import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -42,6 +43,7 @@ export class CrowZonesComponent implements OnInit {
     const state = this.zones.state();
     return state.status !== 'ready' ? [] : state.value.map(zone => ({ zone, needsAttention: needsAttention(zone), lines: conditionOf(zone, this.tp) }));
   });
+  protected readonly drawn = inPieces(this.list);
   private readonly names = computed(() => {
     const state = this.areas.state();
     return state.status === 'ready' ? state.value : new Map<number, string>();

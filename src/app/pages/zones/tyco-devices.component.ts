@@ -2,6 +2,7 @@ import { Component, computed, inject, input, signal, type OnInit } from '@angula
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { inPieces } from '#core/in-pieces';
 import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
@@ -52,11 +53,16 @@ export class TycoDevicesComponent implements OnInit {
     const state = this.devices.state();
     return state.status === 'ready' ? state.value : [];
   });
-  /** In the order in which their first devices appear. */
-  protected readonly groups = computed(() => {
+  /** By their classes, each headed by its caption, in the order in which these appear. */
+  private readonly rows = computed(() => {
     const captions = new Set(this.list().map(captionOf));
-    return [...captions].map(caption => ({ caption, devices: this.list().filter(device => captionOf(device) === caption) }));
+    return [...captions].flatMap(caption =>
+      this.list()
+        .filter(device => captionOf(device) === caption)
+        .map((device, index) => ({ device, caption: index ? '' : caption })),
+    );
   });
+  protected readonly drawn = inPieces(this.rows);
 
   ngOnInit(): void {
     void this.reload();
