@@ -167,15 +167,13 @@ test('without a connection the page tells how old the state is, and comes back b
   await page.reload();
   await expect(page.getByText('Failed to connect to the server')).toBeVisible();
   await expect(state(page)).toBeHidden();
-  await page.getByRole('banner').getByRole('button', { name: 'menu' }).click();
-  await expect(page.getByRole('navigation').getByText('Zones')).toHaveAttribute('aria-disabled', 'true');
-  await page.mouse.click(370, 600); // beside the menu
+  const zones = page.locator('ion-menu li', { hasText: 'Zones' });
+  await expect(zones.locator('a')).toHaveCount(0);
 
   await clouds.recover();
   await page.getByRole('button', { name: 'Retry' }).click();
   await expect(state(page)).toContainText('Disarmed');
-  await page.getByRole('banner').getByRole('button', { name: 'menu' }).click();
-  await expect(page.getByRole('link', { name: 'Zones' })).toBeEnabled();
+  await expect(zones.locator('a')).toHaveCount(1);
 });
 
 test('name and delays of an area are changed with the user’s code', async ({ page, clouds }) => {
