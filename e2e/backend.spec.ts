@@ -68,7 +68,8 @@ test('without a connection nothing counts as known, and a failed write never arr
   await clouds.fail({ service: 'documents', drop: true });
   const outcomes = phone.evaluate(() => {
     backend.firebase.watchCustomer('kari@example.com').subscribe(customer => backend.heard.push(customer ?? 'nobody'));
-    const tries = [backend.documents.set('SystemLog', 'late', { title: 'LATE' }), backend.firebase.getCustomerByEmail('kari@example.com')];
+    const record = { email: 'kari@example.com', tokens: ['token-of-a-phone'] }; // must not come into the console either
+    const tries = [backend.documents.set('FCM_tokens', 'late', record), backend.firebase.getCustomerByEmail('kari@example.com')];
     return Promise.all(tries.map(call => call.then(String, error => error.code as string)));
   });
   let isOver = false;
@@ -82,7 +83,7 @@ test('without a connection nothing counts as known, and a failed write never arr
   await expect.poll(() => phone.evaluate(() => backend.heard)).toEqual(['nobody']);
   await phone.evaluate(() => backend.documents.set('SystemLog', 'next', { title: 'NEXT' }));
   const { documents } = await clouds.state();
-  expect([documents['SystemLog/late'], documents['SystemLog/next']]).toEqual([undefined, { title: 'NEXT' }]);
+  expect([documents['FCM_tokens/late'], documents['SystemLog/next']]).toEqual([undefined, { title: 'NEXT' }]);
 });
 
 test('pictures are stored, listed and deleted; one that is gone already is no failure', async ({ context }) => {
