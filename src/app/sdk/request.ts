@@ -9,11 +9,19 @@ import { Values, type Json, type RequestParams } from './values.ts';
 export interface Transport {
   /** Phones send some requests in another form than browsers. */
   readonly isPhone: boolean;
-  send(request: HttpRequest): Promise<unknown>;
+  /** For what it sends otherwise than the table says. */
+  adapt?(name: RequestName, params: RequestParams): { row: Row; params: RequestParams };
+  send(request: HttpRequest, plain?: PlainReply): Promise<unknown>;
+}
+
+/** A reply whose value isn't JSON: always, or only when it is empty. */
+export interface PlainReply {
+  is: 'text' | 'cookie';
+  whenEmpty?: boolean;
 }
 
 type Fields = Readonly<Record<string, string>>;
-interface Row {
+export interface Row {
   vendor: 'Crow' | 'Ajax' | 'Zware' | 'PowerManage';
   method: HttpRequest['method'];
   template: string | Readonly<Record<string, string | null>> | null;
@@ -24,6 +32,7 @@ interface Row {
   pages?: Fields;
   flags?: true;
   timeout?: number;
+  reply?: PlainReply | undefined;
 }
 
 const BASES = {
@@ -35,10 +44,10 @@ const BASES = {
 /** Of PowerManage's interface. */
 const VERSIONS: readonly unknown[] = ['9.0', '8.0', '4.0', '3.0'];
 
-export async function sendRequest(name: RequestName, params: RequestParams, transport: Transport): Promise<unknown> {
-  const row: Row = REQUESTS[name];
+export async function sendRequest(name: RequestName, given: RequestParams, transport: Transport): Promise<unknown> {
+  const { row, params } = transport.adapt?.(name, given) ?? { row: REQUESTS[name] as Row, params: given };
   const values = new Values(params);
-  const reply = await transport.send(requestOf(row, params, values, transport.isPhone));
+  const reply = await transport.send(requestOf(row, params, values, transport.isPhone), row.reply);
   return row.flags && values.body['Simple'] === true ? convertFromMode(reply) : reply;
 }
 
@@ -93,9 +102,8 @@ function bodyOf(body: Json, values: Values): HttpRequest['body'] {
 }
 
 function formOf(fields: Fields, values: Values): Record<string, string | Blob> {
-  const filled = Object.entries(fields).flatMap(([name, text]) => {
-    const value = values.fill(text);
-    return value === undefined || value === null ? [] : [[name, value instanceof Blob ? value : String(value)] as const];
-  });
+  const filled = Object.entries(values.json(fields) as object).flatMap(([name, value]: [string, unknown]) =>
+    value === undefined || value === null ? [] : [[name, value instanceof Blob ? value : String(value)] as const],
+  );
   return Object.fromEntries(filled);
 }

@@ -317,4 +317,7 @@ export const HEADERS = {
   pmUser: { 'User-Token': '{uToken}' },
   pmOpen: {},
   pmEvents: { 'User-Token': '{uToken}', 'Session-Token': '{sToken}', 'Accept-Language': '{body.lang|en}, en;q=0.9,*;q=0.5' },
+  // Only outside the app; browsers send no cookie that they are given.
+  pmCookie: { Cookie: '{token?}', 'User-Token': '{uToken}', 'Session-Token': '{sToken}' },
+  pmAdministrator: { Cookie: '{token?}', 'X-Requested-With': 'XMLHttpRequest' },
 } as const;
