@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, test } from 'node:test';
 import type { HttpRequest } from '#platform/http-request';
+import { SETTINGS } from '#platform/settings';
 import { COMMANDS } from '#sdk/commands';
 import { sendRequest } from '#sdk/request';
 import type { RequestName } from '#sdk/requests';
@@ -44,7 +45,7 @@ function start() {
   /** What the gateway reported about a request. */
   const reportOn = (id: string) => mirror('events').find(event => event['id'] === id) as { type: string; data: Data } | undefined;
   const node = (id: string) => mirror('devices').find(device => device['id'] === `node-${id}`)!;
-  return { cloud, clock, tokenOf, ask, reportOn, node, mirror };
+  return { cloud, clock, tokenOf, send, ask, reportOn, node, mirror };
 }
 
 test('a command is acknowledged first, and its outcome arrives in the mirror', async () => {
@@ -99,6 +100,21 @@ test('devices join, leave and can be given up', async () => {
     [reportOn(failed!.id)!.data['status'], node('9')['removed'], reportOn(working!.id)!.data['status'], node('4')['removed']],
     ['success', true, 'error', false],
   );
+});
+
+test('a panel gets a gateway when a member asks for it', async () => {
+  const { clock, tokenOf, send, ask } = start();
+  const place = { gatewayId: HARBOUR.serial, type: 'add' };
+  const install = (person: Person) => {
+    const json = { action: 'ZWAVE_INSTALL', gatewayId: `gw-${HARBOUR.serial}`, step: 'SCHEDULE', distributor: 'North' };
+    return send({ method: 'POST', address: SETTINGS.zwaveInstall, headers: { Authorization: `Bearer ${tokenOf(person)}` }, body: { json } });
+  };
+  await assert.rejects(install(KARI), /Permission denied/);
+  await assert.rejects(ask('addRemoveDevice', place), /NOT_FOUND/);
+  assert.deepEqual(await install(ANNA), { status: 'success' });
+  await assert.rejects(ask('addRemoveDevice', place), /is not connected/);
+  clock.forward(5000);
+  assert.equal((await ask('addRemoveDevice', place)).status, 'success');
 });
 
 test('answers every request of the screens, and only members', async () => {

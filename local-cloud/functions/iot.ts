@@ -10,6 +10,7 @@ const ANSWER_MS = 700;
 const WAKE_UP_MS = 4000;
 /** Until somebody has pressed the button of the device to add or remove. */
 const BUTTON_MS = 4000;
+const INSTALL_MS = 4000;
 const SECURED = 255;
 
 interface Command {
@@ -38,6 +39,7 @@ export const iotRequests: CloudFunction = (call, surroundings) => {
   const command = (call.body ?? {}) as Command;
   const gateway = new Gateway(surroundings, String(command.gatewayId));
   if (!gateway.isOpenTo(user.email ?? '')) return refuse(403, { error: 'Permission denied' });
+  if (command.action === 'ZWAVE_INSTALL') return gateway.install();
   const record = gateway.record();
   if (!record) return refuse(404, { error: `5 NOT_FOUND: A device with the name '${command.gatewayId}' does not exist.` });
   if (!record['connected']) return refuse(503, { error: `The gateway ${command.gatewayId} is not connected.` });
@@ -60,6 +62,17 @@ class Gateway {
 
   record(): Data | undefined {
     return this.#surroundings.backend.documents.get(`ZwaveData/${this.#id}`);
+  }
+
+  /** Panels come without a gateway; one is installed a while after somebody asked for it. */
+  install(): Reply {
+    const save = (installed: boolean) => {
+      const installationStatus = { installed, inProgress: false, pending: !installed, error: false };
+      this.#save('', { operation: null, ...this.record(), id: this.#id, connected: installed, installationStatus });
+    };
+    save(false);
+    this.#later(INSTALL_MS, () => save(true));
+    return { body: { data: { status: 'success' } } };
   }
 
   start({ action, commandPath, commandData, deviceId }: Command): Reply {
