@@ -19,14 +19,27 @@ export interface Outcome<Result> {
 export class Modals {
   private readonly injector = inject(EnvironmentInjector);
   private controller?: ModalController;
+  private readonly opening = new Set<Type<unknown>>();
 
   /** What the page was dismissed with; undefined when it was closed otherwise. */
   async open<Result>(component: Type<unknown>, look?: Look): Promise<Result | undefined> {
     return (await this.openForOutcome<Result>(component, look)).data;
   }
 
-  /** For pages that also tell a role: see modal-dismiss-code.ts. Both are missing when the page was closed otherwise. */
-  async openForOutcome<Result>(component: Type<unknown>, { cssClass, inputs, closesOutside = false }: Look = {}): Promise<Outcome<Result>> {
+  /**
+   * For pages that also tell a role: see modal-dismiss-code.ts. Both are missing when the page was closed otherwise, and for a
+   * second tap, which doesn't open it twice.
+   */
+  async openForOutcome<Result>(component: Type<unknown>, look: Look = {}): Promise<Outcome<Result>> {
+    if (this.opening.has(component)) return {};
+    this.opening.add(component);
+    const modal = await this.present(component, look).finally(() => this.opening.delete(component));
+    const { data, role } = await modal.onDidDismiss<Result>();
+    // The framework's own roles mean nothing to pages.
+    return { ...(data !== undefined && { data }), ...(role && role !== 'backdrop' && role !== 'gesture' && { role }) };
+  }
+
+  private async present(component: Type<unknown>, { cssClass, inputs, closesOutside = false }: Look): Promise<HTMLIonModalElement> {
     const { ModalController } = await import('@ionic/angular/modal-controller');
     this.controller ??= runInInjectionContext(this.injector, () => new ModalController());
     const modal = await this.controller.create({
@@ -37,9 +50,7 @@ export class Modals {
     });
     await modal.present();
     nameOf(modal);
-    const { data, role } = await modal.onDidDismiss<Result>();
-    // The framework's own roles mean nothing to pages.
-    return { ...(data !== undefined && { data }), ...(role && role !== 'backdrop' && role !== 'gesture' && { role }) };
+    return modal;
   }
 
   /** For the page itself: closes it with its answer. */

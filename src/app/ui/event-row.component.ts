@@ -1,8 +1,10 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { EventPhoto, PanelEvent } from '#core/events/panel-event';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
+import { oneAtATime } from '#core/one-at-a-time';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import { AlarmVideos } from './alarm-videos.ts';
@@ -22,8 +24,12 @@ import { AlarmVideos } from './alarm-videos.ts';
       </button>
     }
     @if (event().video) {
-      <button type="button" class="icon-button video" [attr.aria-label]="'CAMERA' | tp" (click)="$event.stopPropagation(); videos.open(event())">
-        <ion-icon name="videocam" aria-hidden="true" />
+      <button type="button" class="icon-button video" [attr.aria-label]="'CAMERA' | tp" (click)="$event.stopPropagation(); viewVideos()">
+        @if (work.running()) {
+          <ion-spinner name="crescent" aria-hidden="true" />
+        } @else {
+          <ion-icon name="videocam" aria-hidden="true" />
+        }
       </button>
     }
     <ng-content />
@@ -64,18 +70,23 @@ import { AlarmVideos } from './alarm-videos.ts';
       color: var(--ion-color-danger);
     }
   `,
-  imports: [IonIcon, TranslatePipe],
+  imports: [IonIcon, IonSpinner, TranslatePipe],
 })
 export class EventRowComponent {
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(Modals);
   private readonly tp = inject(TranslatePipe);
-  protected readonly videos = inject(AlarmVideos);
+  private readonly videos = inject(AlarmVideos);
 
   readonly event = input.required<PanelEvent>();
 
+  protected readonly work = oneAtATime<'videos'>();
   protected readonly picture = computed(() => `url(svg/${this.event().icon.name}.svg)`);
   protected readonly time = computed(() => shownTime(this.event().created));
+
+  protected viewVideos(): Promise<void> {
+    return this.work.run('videos', () => this.videos.open(this.event()));
+  }
 
   protected async viewImages(pictures: readonly EventPhoto[]): Promise<void> {
     if (!pictures.length) return this.logger.showToast(this.tp.transform('PIC_UPLOAD_WAIT'), 2500);

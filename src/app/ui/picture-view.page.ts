@@ -109,9 +109,13 @@ export class PictureViewPage {
   }
 
   protected async presentDeleteConfirm(): Promise<void> {
-    if (!(await this.overlays.presentDelete(this.tp.transform('PIC_DELETE_CONFIRM')))) return;
+    if (this.isDeleting()) return;
     this.isDeleting.set(true);
-    await this.delete().finally(() => this.isDeleting.set(false));
+    try {
+      if (await this.overlays.presentDelete(this.tp.transform('PIC_DELETE_CONFIRM'))) await this.delete();
+    } finally {
+      this.isDeleting.set(false);
+    }
   }
 
   private async delete(): Promise<void> {

@@ -13,6 +13,7 @@ import { debounceTime, fromEvent } from 'rxjs';
 import Swiper from 'swiper';
 import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
+import { oneAtATime } from '#core/one-at-a-time';
 import { SessionService, type OpenPanel } from '#core/session.service';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -81,6 +82,8 @@ export class SensorsPage implements ViewWillEnter {
     return all.find(({ label }) => label === (this.currentInterval() ?? usual))!;
   });
 
+  private readonly picking = oneAtATime<'sensor'>();
+
   constructor() {
     // A phone was turned.
     fromEvent(window, 'resize')
@@ -137,7 +140,11 @@ export class SensorsPage implements ViewWillEnter {
     return [count, this.tp.transform(name)].filter(Boolean).join(' ');
   }
 
-  protected async changeSensor(): Promise<void> {
+  protected changeSensor(): Promise<void> {
+    return this.picking.run('sensor', () => this.pickSensor());
+  }
+
+  private async pickSensor(): Promise<void> {
     const { ActionSheetController } = await import('@ionic/angular/action-sheet-controller');
     const buttons = (this.kind()?.sensors ?? []).map((sensor, index) => ({
       text: sensor.name,

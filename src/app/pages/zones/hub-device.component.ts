@@ -87,8 +87,8 @@ export class HubDeviceComponent {
 
   protected async unpairDevice(): Promise<void> {
     const header = `${this.tp.transform('UNPAIR_DEVICE')}: ${this.device().deviceName}`;
-    if (!(await this.logger.presentConfirmALert(header, this.tp.transform('ARE_YOU_SURE')))) return;
     await this.work.run('unpair', async () => {
+      if (!(await this.logger.presentConfirmALert(header, this.tp.transform('ARE_YOU_SURE')))) return;
       try {
         await this.hub.unpair(this.device());
       } catch (error) {
