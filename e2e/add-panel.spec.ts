@@ -39,7 +39,7 @@ test('a Crow panel: the account is signed in to, and wrong data are told apart f
   expect(signIns).toHaveLength(2);
 });
 
-test('a Crow panel of somebody who is signed in there already', async ({ page }) => {
+test('a Crow panel of somebody who is signed in there already, also when that sign-in runs out', async ({ page, clouds }) => {
   await signIn(page);
   await expect(page.getByRole('button', { name: 'Home' })).toBeVisible();
   await choose(page, 'Add panel');
@@ -47,6 +47,7 @@ test('a Crow panel of somebody who is signed in there already', async ({ page })
   await press(page, 'Add panel');
   await toast(page, 'the panel informations are incorrect.');
   await field(page, 'Remote access password').fill('123456');
+  await clouds.change({ crow: { accounts: { 'anna@example.com': { tokens: [] } } } });
   await press(page, 'Add panel');
   await toast(page, 'Panel Boat & house added successfully');
   await expect(page.getByRole('button', { name: 'Boat & house' })).toBeVisible();

@@ -39,6 +39,7 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
     </ion-content>
   `,
   styleUrl: './add-panel.css',
+  providers: [CrowPanelAdding],
   imports: [BusyButtonComponent, CrowPanelFieldsComponent, IonButton, IonContent, IonHeader, IonTitle, IonToolbar, ReactiveFormsModule, TranslatePipe],
 })
 export class BasicAddPanelPage {
@@ -61,7 +62,7 @@ export class BasicAddPanelPage {
       try {
         await this.adding.addPanel(token, this.addPanelForm);
       } catch (error) {
-        return this.adding.tell(error, 'SOMETHING_WRONG_OR_INVALID_PANEL');
+        return this.adding.tell(error, (error as { status?: number }).status === 401 ? 'USE_CROW' : 'SOMETHING_WRONG_OR_INVALID_PANEL');
       }
       await this.adding.finish(this.addPanelForm.getRawValue().name);
     });

@@ -49,6 +49,7 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
     </ion-content>
   `,
   styleUrl: './add-panel.css',
+  providers: [CrowPanelAdding],
   imports: [
     BusyButtonComponent,
     CrowPanelFieldsComponent,

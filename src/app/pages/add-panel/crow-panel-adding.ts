@@ -1,33 +1,56 @@
-import { Injectable, inject } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { Store } from '#platform/store';
+import { AccountService } from '#core/account.service';
+import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
+import { VendorSignIn } from '#core/vendor-sign-in.service';
 import { SdkService } from '#sdk/sdk.service';
 import type { CrowPanelForm } from './crow-panel-fields.component.ts';
 
 /** Adds panels to an account of the Crow cloud. */
-@Injectable({ providedIn: 'root' })
+@Injectable()
 export class CrowPanelAdding {
+  private readonly account = inject(AccountService);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly logger = inject(LoggerService);
   private readonly navigation = inject(Navigation);
   private readonly sdk = inject(SdkService);
+  private readonly signIn = inject(VendorSignIn);
+  private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
 
-  /** Fails with what the cloud says. */
+  /** Fails with what the cloud says; with 401 when it wants the user's password. */
   async addPanel(token: string, form: CrowPanelForm): Promise<void> {
     const { mac, name, remoteAccessPassword: remote_access_password, userCode: user_code } = form.getRawValue();
-    await this.sdk.addPanel({ token, body: { name, user_code, control_panel: { mac: mac.replaceAll(':', ''), remote_access_password } } });
+    const body = { name, user_code, control_panel: { mac: mac.replaceAll(':', ''), remote_access_password } };
+    try {
+      await this.sdk.addPanel({ token, body });
+    } catch (error) {
+      if ((error as { status?: number }).status !== 401) throw error;
+      await this.sdk.addPanel({ token: await this.renewToken(error), body });
+    }
   }
 
-  /** Tells it, and shows the list with the new panel. */
+  /** It may run out while somebody looks for the panel's data. */
+  private async renewToken(refusal: unknown): Promise<string> {
+    const user = await this.account.current();
+    const result = user && (await this.signIn.crow(user));
+    if (result && 'token' in result) return result.token;
+    await this.store.remove('access_token');
+    throw refusal;
+  }
+
+  /** Tells it, and shows the list with the new panel, unless the user is elsewhere by now. */
   async finish(name = ''): Promise<void> {
     this.logger.showToast([this.tp.transform('PANEL'), name, this.tp.transform('ADDED_SUCC').toLowerCase()].filter(Boolean).join(' '), 1500, 'top');
-    await this.navigation.toRoot('/start-panel');
+    if (!this.destroyRef.destroyed) await this.navigation.toRoot('/start-panel');
   }
 
   tell(error: unknown, text: TextKey, duration = 3000): void {
     void this.logger.handleError(error);
-    this.logger.showToast(this.tp.transform(text), duration, 'top');
+    this.logger.showToast(this.tp.transform(isOffline(error) ? 'FAILED_CONNECT' : text), duration, 'top');
   }
 }

@@ -6,7 +6,7 @@ import { ValidationPatterns } from '#core/validation-patterns';
 import { PasswordFieldComponent } from '#ui/password-field.component';
 import { MacSeparatorDirective } from './mac-separator.directive.ts';
 
-const required = (pattern = /./) => new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.pattern(pattern)] });
+const required = (pattern = /\S/) => new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.pattern(pattern)] });
 
 /** What a Crow panel asks of those who add it. */
 export const crowPanelForm = () =>
