@@ -59,6 +59,9 @@ export class SessionService {
   /** The hub's token whose renewal has begun. That it is refused doesn't end the session, also without a connection: a renewal decides. */
   runOut: string | null = null;
 
+  /** Since the app has started, its last panel was opened again, or the user had to choose. From now on the user always does. */
+  hasResumed = false;
+
   /** Undefined when none is open. A missing token reads as the empty text: the vendor's refusal then ends the session. */
   async openPanel(): Promise<OpenPanel | undefined> {
     const stored = await this.store.read(...PANEL_KEYS);

@@ -72,5 +72,7 @@ it('leaves the choice to the user when it takes long', async () => {
   expect(isOver).toBe(true);
   answer(flat);
   await vi.advanceTimersByTimeAsync(100);
+  void TestBed.inject(LastPanel).resume(); // back from another page
+  await vi.advanceTimersByTimeAsync(100);
   expect(toRoot).not.toHaveBeenCalled();
 });

@@ -31,6 +31,8 @@ export class LastPanel {
 
   /** Resolves when it is open, or when the user has to choose. */
   async resume(): Promise<void> {
+    if (this.session.hasResumed) return;
+    this.session.hasResumed = true;
     const { macAndName: key, access_token: crowToken } = await this.store.read('macAndName', 'access_token');
     if (!key) return;
     try {
