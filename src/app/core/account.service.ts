@@ -14,10 +14,13 @@ export class AccountService {
     return this.store.get('user');
   }
 
-  /** Changes these fields in the backend first, then here. Nothing is changed when the backend can't be reached. */
-  async change(fields: Partial<AccountRecord>): Promise<AccountRecord> {
+  /**
+   * Changes these fields in the backend first, then here. Nothing is changed when the backend can't be reached, nor when
+   * somebody else than `owner` uses the phone by now.
+   */
+  async change(fields: Partial<AccountRecord>, owner?: AccountRecord): Promise<AccountRecord> {
     const user = await this.current();
-    if (!user) throw new Error('Nobody is signed in');
+    if (!user || (owner && owner.uid !== user.uid)) throw new Error('The user is not signed in');
     const changed = await this.auth.updateUserInDb_v2(user.uid, fields);
     if ((await this.current())?.uid === user.uid) await this.store.set('user', changed);
     return changed;

@@ -62,6 +62,6 @@ export class TypedSignIn {
   }
 
   private async keep(user: AccountRecord, password: Partial<AccountRecord>): Promise<AccountRecord> {
-    return Object.assign(user, await this.account.change(password));
+    return Object.assign(user, await this.account.change(password, user));
   }
 }

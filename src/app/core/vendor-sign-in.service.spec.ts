@@ -2,19 +2,28 @@ import { TestBed } from '@angular/core/testing';
 import { frame } from '#testing/page';
 import { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
+import { AuthService } from './auth.service.ts';
 import { EncryptionService } from './encryption.service.ts';
 import { emptyAccount } from './records.ts';
+import { TypedSignIn } from './typed-sign-in.ts';
 import { VendorSignIn } from './vendor-sign-in.service.ts';
 import { VendorTokens } from './vendor-tokens.ts';
 
 const anna = { ...emptyAccount(), uid: 'anna', email: 'anna@example.com', crowPassword: 'C', tycoPassword: 'T', ajaxPassword: 'A' };
 const tokens = { crow: vi.fn(), powerManage: vi.fn(), hub: vi.fn() };
+const updateUserInDb_v2 = vi.fn();
+const same = async (text: string) => text;
 let signIn: VendorSignIn;
 let store: Store;
 
 beforeEach(async () => {
   TestBed.configureTestingModule({
-    providers: [...frame(), { provide: VendorTokens, useValue: tokens }, { provide: EncryptionService, useValue: { decrypt: async (text: string) => text } }],
+    providers: [
+      ...frame(),
+      { provide: VendorTokens, useValue: tokens },
+      { provide: AuthService, useValue: { updateUserInDb_v2 } },
+      { provide: EncryptionService, useValue: { decrypt: same, encrypt: same } },
+    ],
   });
   for (const mock of Object.values(tokens)) mock.mockReset();
   tokens.powerManage.mockImplementation(async ({ url }) => `token of ${url}`);
@@ -37,6 +46,9 @@ it('stores nothing for somebody who has left', async () => {
     return 'T';
   });
   expect(await signIn.crow(anna)).toEqual({ failure: 'failed' });
+  await store.set('user', anna);
+  await expect(TestBed.inject(TypedSignIn).crow(anna, 'typed')).rejects.toThrow('not signed in');
+  expect(updateUserInDb_v2).not.toHaveBeenCalled();
   expect(await store.get('access_token')).toBeNull();
 });
 

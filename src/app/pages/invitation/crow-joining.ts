@@ -33,7 +33,7 @@ export class CrowJoining implements VendorJoining {
   private async signIn(user: AccountRecord): Promise<string | undefined> {
     const crowPassword = user.firebasePassword;
     const result = await this.signIns.crow({ ...user, crowPassword });
-    if ('token' in result) void this.account.change({ crowPassword }).catch(error => this.logger.handleError(error));
+    if ('token' in result) void this.account.change({ crowPassword }, user).catch(error => this.logger.handleError(error));
     return this.dialogs.tokenOf(result, async () =>
       this.dialogs.tokenOf(await this.signIns.crow(user), async () => (await this.modals.openCrowAuth(user))?.token),
     );
