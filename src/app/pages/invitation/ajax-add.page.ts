@@ -25,7 +25,7 @@ import { HubOwner } from './hub-owner.ts';
 /** `HUB`: it is in the user's account. `NO_HUB`: its owner has to register it first. `CLOSED`: the user wasn't let in. */
 type State = 'CHECKING' | 'HUB' | 'NO_HUB' | 'CLOSED';
 
-const required = () => new FormControl('', { nonNullable: true, validators: Validators.required });
+const required = () => new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.pattern(/\S/)] });
 
 /** Brings a hub into the user's account at the hub's cloud, and answers with the name that the user gives it. */
 @Component({

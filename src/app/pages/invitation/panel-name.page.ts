@@ -22,7 +22,9 @@ import { BusyButtonComponent } from '#ui/busy-button.component';
 export class PanelNamePage {
   private readonly modals = inject(Modals);
 
-  protected readonly form = new FormGroup({ panelName: new FormControl('', { nonNullable: true, validators: Validators.required }) });
+  protected readonly form = new FormGroup({
+    panelName: new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.pattern(/\S/)] }),
+  });
 
   protected async addName(): Promise<void> {
     if (this.form.valid) await this.modals.dismiss(this.form.getRawValue().panelName);

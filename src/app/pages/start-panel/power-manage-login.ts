@@ -81,6 +81,7 @@ export class PowerManageLogin {
         return this.askToSignIn(entry, attempt, 'ACC_NOT_VERIFIED');
       case undefined:
         if (isOffline(error)) return this.tell('FAILED_CONNECT', 3000);
+        void this.logger.addLogItem('ENTER_PANEL_FAILED_PLEASE_CONTACT_INST', { error, ...about(entry) });
         this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('PLEASE_CONTACT_INST')}`, 4000);
         return undefined;
       default:
