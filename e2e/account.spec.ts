@@ -226,7 +226,7 @@ test('Google turns away an address that has a password only, and leaves that pas
 test('Apple, on an iPhone: the name of the first sign-in goes into the account', async ({ page, clouds }) => {
   await page.addInitScript(() => localStorage.setItem('simulated-phone', JSON.stringify({ native: 'ios' })));
   await page.goto('/');
-  await button(page, 'Apple').click();
+  await button(page, 'Apple').dblclick(); // asks once
   const opened = page.waitForEvent('popup');
   await page.getByRole('alertdialog').getByRole('button').click();
   const chooser = await opened;
