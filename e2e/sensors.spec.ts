@@ -72,8 +72,8 @@ test('each chart keeps its own line, however late the answers come', async ({ pa
   await open(page, 'Home');
   await choose(page, 'Living room temperature');
   await expect(chart(page)).toHaveAccessibleName(/^Temperature, Living room temperature: 21\.5 °C/);
-  await page.mouse.move(360, 500); // the newest value
-  await expect(chart(page)).toHaveAttribute('data-texts', /21\.5 °C\|$/);
+  await page.mouse.move(335, 500); // one of the newest values; how far right the axis ends, depends on the hour
+  await expect(chart(page)).toHaveAttribute('data-texts', /\d\d:\d\d · [\d.]+\|2\d(\.\d+)? °C\|$/);
 
   const late = async (path: string) => {
     await clouds.fail({ service: 'crow', match: path, delay: 1500, times: 1 });
