@@ -32,6 +32,20 @@ it.each<[key: string, panel: object]>([
   expect(await session.openPanel()).toBeUndefined();
 });
 
+it('never takes the session of one PowerManage panel for another, whose address was entered', async () => {
+  const [session, store] = [TestBed.inject(SessionService), TestBed.inject(Store)];
+  await store.write({ macAndName: 'Old-tyco-1' });
+  await session.preparePanel({ type: 'tyco', serial: '9A', url: 'pm9.example.com', apiVersion: 9, uToken: 'user', sToken: 'session' });
+  for (const [key, sToken] of [
+    ['Cabin-tyco-9A', 'session'],
+    ['Cabin-tyco-9A', 'session'],
+    ['Harbour-tyco-8B', ''],
+  ] as const) {
+    await session.enterPanel(key);
+    expect(await session.openPanel()).toMatchObject({ key, tyco: { sToken } });
+  }
+});
+
 const preferences: Partial<StoredValues> = {
   lang: 'se',
   darkTheme: true,

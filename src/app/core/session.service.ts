@@ -98,7 +98,7 @@ export class SessionService {
 
   /** Before the way to a panel: all that its pages read, together, so that no token goes to another panel's server. */
   async preparePanel(panel: NewPanel): Promise<void> {
-    const common = { pType: panel.type, systemDocId: panel.docId };
+    const common = { pType: panel.type, systemDocId: panel.docId, macAndName: undefined /* until it is entered */ };
     if (panel.type === 'crow') return this.store.write(common);
     if (panel.type === 'ajax') return this.store.write({ ...common, ajaxRole: panel.role, ajaxUser: panel.user });
     const { serial, url, apiVersion, uToken, sToken } = panel;
@@ -116,8 +116,11 @@ export class SessionService {
 
   /** The key of a panel's route becomes the open panel. */
   async enterPanel(key: string): Promise<void> {
-    const { type } = parsePanelKey(key);
-    await this.store.write({ macAndName: key, ...(type && { pType: type }) });
+    const { type, id } = parsePanelKey(key);
+    const before = await this.store.get('macAndName');
+    // An address can lead here past the list. The session then is another panel's, and the server would show and arm that one.
+    const isForeign = !!before && parsePanelKey(before).id !== id;
+    await this.store.write({ macAndName: key, ...(type && { pType: type }), ...(isForeign && { sessionToken: undefined }) });
   }
 
   async leavePanel(): Promise<void> {
