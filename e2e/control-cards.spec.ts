@@ -76,7 +76,7 @@ test('a switch that the cloud refuses goes back', async ({ page, clouds }) => {
 });
 
 test('while nobody knows of troubles, the home can be armed, and nothing says that all is well', async ({ page, clouds }) => {
-  await clouds.fail({ service: 'powermanage', match: 'troubles', delay: 8000, status: 500, times: 1 });
+  await clouds.fail({ service: 'powermanage', match: 'troubles', delay: 8000, status: 500 });
   await open(page, 'Harbour');
   await hold(page, page.getByRole('button', { name: 'Arm', exact: true }), 900);
   await expect(page.locator('.state-line')).toContainText('Armed');
@@ -85,6 +85,7 @@ test('while nobody knows of troubles, the home can be armed, and nothing says th
   const failed = page.locator('app-everything-ok-card');
   await expect(failed).toContainText('Something went wrong', { timeout: 15_000 });
   await expect(page.getByText('No active warnings')).toHaveCount(0);
+  await clouds.recover();
   await failed.getByRole('button', { name: 'Retry' }).click();
   await expect(failed).toContainText('Everything is OK');
 });

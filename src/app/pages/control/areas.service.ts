@@ -15,6 +15,14 @@ interface Reading extends PanelState {
   turn: number;
 }
 
+interface Accepted {
+  state: ArmState;
+  turn: number;
+  /** By then the panel must have followed it. */
+  until: number;
+  isOver?: boolean;
+}
+
 const VENDORS = { crow: CrowAreas, tyco: TycoAreas, ajax: HubAreas };
 /** Milliseconds, and how often: a panel that isn't connected is asked again for a minute. */
 const POLL = { every: 4000, times: 15 };
@@ -39,7 +47,7 @@ export class Areas {
     return state.status === 'ready' ? state.value : undefined;
   });
 
-  private readonly accepted = signal<ReadonlyMap<Area['id'], { state: ArmState; turn: number }>>(new Map());
+  private readonly accepted = signal<ReadonlyMap<Area['id'], Accepted>>(new Map());
   /** As read, or as ordered since then. */
   readonly list = computed<readonly Area[]>(() => {
     const { areas, turn } = this.panel() ?? { areas: [], turn: 0 };
@@ -52,6 +60,7 @@ export class Areas {
   private readonly chosen = signal<Area['id'] | undefined>(undefined);
   readonly selected = computed(() => this.find(this.chosen()) ?? this.list()[0]);
 
+  readonly isReading = signal(false);
   private readonly wasAway = signal(false);
   /** Why the state that is shown may not be the present one. */
   readonly doubt = computed(() => {
@@ -103,23 +112,46 @@ export class Areas {
 
   /** Done when the newest reading is, also when that began later. */
   refresh(): Promise<void> {
-    const mine: Promise<void> = this.loading.run().then(() => (this.newest === mine ? undefined : this.newest));
+    this.isReading.set(true);
+    const mine: Promise<void> = this.loading.run().then(() => (this.newest === mine ? this.isReading.set(false) : this.newest));
     return (this.newest = mine);
   }
 
-  /** Where coming back doesn't read again, it at least tells how old the state is. */
-  doubtOld(): void {
+  /** The app was away. Answers whether what it read before is too old to be trusted; until it is read anew, the state says so. */
+  doubtOld(): boolean {
     const { time } = this.panel() ?? {};
-    if (time && Date.now() - time.getTime() > OLD) this.wasAway.set(true);
+    const isOld = !!time && Date.now() - time.getTime() > OLD;
+    if (isOld) this.wasAway.set(true);
+    return isOld;
   }
 
-  /** The panel took an order: until the next reading, this is the state. */
+  /** The cloud took an order: until the panel has followed it, this is the state. */
   accept(id: Area['id'], state: ArmState): void {
-    this.accepted.update(states => new Map(states).set(id, { state, turn: ++this.turn }));
+    const until = Date.now() + 1.5 * this.vendor.settlesIn;
+    this.accepted.update(orders => new Map(orders).set(id, { state, turn: ++this.turn, until }));
+  }
+
+  /** The panel still shows the state from before the order. */
+  isAwaited(id: Area['id']): boolean {
+    return this.accepted().get(id)?.isOver === false;
+  }
+
+  /** Two orders crossed. Which of them the panel followed last, only it knows. */
+  async settle(id: Area['id']): Promise<void> {
+    const order = this.accepted().get(id);
+    if (order) order.isOver = true;
+    await this.refresh();
+  }
+
+  private afterOrder(area: Area, turn: number, asked: number): Area {
+    const order = this.accepted().get(area.id);
+    if (!order || order.isOver || order.turn > turn) return area;
+    order.isOver = area.state === order.state || asked >= order.until;
+    return order.isOver ? area : { ...area, state: order.state };
   }
 
   private async read(): Promise<Reading> {
-    const turn = ++this.turn;
+    const [turn, asked] = [++this.turn, Date.now()];
     const vendor = await this.currentVendor();
     const isFirst = !this.isWhole;
     const state = await vendor.read(isFirst);
@@ -128,7 +160,9 @@ export class Areas {
     this.wasAway.set(false);
     const vendorName = this.context.type();
     if (isFirst) void this.logger.addLogItem(`CONTROL_PAGE_LOADED_SUCCESSFULLY_${vendorName?.toUpperCase()}`, { vendor: vendorName });
-    return { ...state, turn, time: new Date() };
+    const areas = state.areas.map(area => this.afterOrder(area, turn, asked));
+    this.chosen.update(id => id ?? areas[0]?.id); // clouds don't keep the order of their lists
+    return { ...state, areas, turn, time: new Date() };
   }
 
   /** People are told at once about an order, and by the page about a reading. */
@@ -138,7 +172,9 @@ export class Areas {
     void this.logger.handlePanelError(panel, error);
     const meaning = this.vendor.explain(error);
     if (meaning === 'unreachable') {
+      // The page says so from now on. Who gives an order after that has to hear it again.
       if (!this.context.serverFail()) void this.logger.addLogItem('SERVER_FAIL_OR_NO_NETWORK_CONN', { id: panel.key, vendor: panel.type });
+      else if (isOrder) this.logger.showToast(this.tp.transform('FAILED_CONNECT'), 3000);
       this.context.serverFail.set(true);
     } else if (meaning && isOrder) {
       const [text, more] = [meaning.text, meaning.more].map(key => key && this.tp.transform(key));

@@ -80,6 +80,7 @@ export class ArmControlsComponent {
     const isDone = this.state() === { arm: 'armed', stay: 'stay', disarm: 'disarmed' }[order];
     // While another order is on its way, the state is about to change.
     if (!isDone || this.arming.isSending(area.id)) void this.arming.send(area, order);
+    else void this.areas.refresh(); // perhaps it isn't so any more
   }
 
   /** The devices of a room, over this page. From there people may want to go to the devices' or the rooms' own page. */

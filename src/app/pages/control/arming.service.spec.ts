@@ -20,6 +20,8 @@ class Panel {
   readonly orders: string[] = [];
   /** Holds back the answers, or lets them fail. */
   reply: Promise<unknown> = Promise.resolve();
+  /** Milliseconds after its cloud has answered. */
+  followsAfter = 0;
 
   getAreas = async () => structuredClone(this.areas);
   arm = this.follows('arm', 'arm in progress');
@@ -30,7 +32,9 @@ class Panel {
     return async ({ output_id: id }: { output_id: number }) => {
       this.orders.push(`${order} ${this.areas[id]!.name}`);
       await this.reply;
-      this.areas[id]!.state = state;
+      const follow = () => void (this.areas[id]!.state = state);
+      if (this.followsAfter) setTimeout(follow, this.followsAfter);
+      else follow();
     };
   }
 }
@@ -84,6 +88,55 @@ describe('arming', () => {
     panel.areas[HOUSE]!.state = 'disarmed';
     await pass(FOUR_SECONDS);
     expect([states(), told().toasts]).toEqual([['disarmed', 'disarmed'], ['Disarmed']]);
+  });
+
+  it('does not take a slow panel for a disarmed one, nor for an armed one', async () => {
+    panel.followsAfter = 2500;
+    send(HOUSE, 'arm');
+    await pass(2000);
+    expect([states()[HOUSE], footer()]).toEqual(['armed', ['House', 3]]);
+    await pass(FOUR_SECONDS);
+    expect(told().toasts).toEqual(['Area is armed']);
+    send(HOUSE, 'disarm');
+    await pass(2000);
+    expect(states()[HOUSE]).toBe('disarmed');
+    await pass(2000);
+    expect(states()[HOUSE]).toBe('disarmed');
+  });
+
+  it('tells soon when the panel does not follow', async () => {
+    panel.followsAfter = 100_000;
+    panel.areas[HOUSE]!.exit_delay = 60;
+    await areas.reload();
+    send(HOUSE, 'arm');
+    await pass(3500);
+    expect([states()[HOUSE], footer(), told().toasts]).toEqual(['disarmed', undefined, ['Disarmed']]);
+  });
+
+  it('asks the panel when the answer to an order was lost', async () => {
+    panel.areas[HOUSE]!.state = 'armed';
+    await areas.reload();
+    panel.disarm = async ({ output_id: id }) => {
+      panel.areas[id]!.state = 'disarmed';
+      throw new HttpFailure('The reply makes no sense', 200, '<html>');
+    };
+    send(HOUSE, 'disarm');
+    await pass(2000);
+    expect([states()[HOUSE], told().toasts]).toEqual(['disarmed', ['Something went wrong']]);
+  });
+
+  it('keeps to the area that is shown, in whatever order the cloud lists them', async () => {
+    const list = panel.getAreas;
+    panel.getAreas = async () => (await list()).reverse();
+    await areas.refresh();
+    expect(areas.selected()?.name).toBe('House');
+  });
+
+  it('gives no order to a panel that was opened meanwhile', async () => {
+    await TestBed.inject(Store).write({ macAndName: 'Cabin-crow-2' });
+    send(HOUSE, 'disarm');
+    await pass(0);
+    expect([panel.orders, told().toasts]).toEqual([[], ['Something went wrong']]);
   });
 
   it('says nothing when it cannot ask, and doubts what it shows', async () => {

@@ -8,7 +8,7 @@ import type { ArmState } from './arm-state.ts';
 import { Areas } from './areas.service.ts';
 import { ControlContext } from './control-context.ts';
 import { Countdown } from './countdown.ts';
-import { HUB, type Area, type ExitDelay, type Order } from './panel-areas.ts';
+import { HUB, statusOf, type Area, type ExitDelay, type Order } from './panel-areas.ts';
 
 interface Job {
   id: Area['id'];
@@ -66,8 +66,7 @@ export class Arming {
     await this.run(job, async () => {
       const delay = await (await this.areas.currentVendor()).send(area, order);
       const isLast = () => this.latest.get(area.id) === job;
-      // Which of two orders the panel followed last, only it knows.
-      if (!isLast()) return this.areas.refresh();
+      if (!isLast()) return this.areas.settle(area.id);
       this.areas.accept(area.id, STATES[order]);
       if (this.stopCountdown(area.id) && order === 'disarm') this.say('ARM_ABORT');
       void this.follow(area, order, delay, isLast);
@@ -102,6 +101,8 @@ export class Arming {
       await work();
     } catch (error) {
       this.areas.fail(error, true);
+      // Without a clear refusal the panel may have followed it all the same.
+      if (!isRefusal(error)) void this.settle();
     } finally {
       this.jobs.update(jobs => jobs.filter(other => other !== job));
     }
@@ -111,12 +112,15 @@ export class Arming {
   private async follow(area: Area, order: Order, delay: ExitDelay | undefined, isLast: () => boolean): Promise<void> {
     const countdown = delay && order !== 'disarm' && this.count(new Countdown(area, order, delay));
     await this.settle();
-    if (countdown) {
+    if (isLast() && this.areas.isAwaited(area.id)) await this.settle();
+    // Who is on the way out hears at once that the area isn't being armed.
+    if (countdown && this.areas.find(area.id)?.state === 'disarmed') countdown.stop();
+    else if (countdown) {
       if (!(await countdown.done)) return;
       await pause(delay.rest);
       await this.areas.refresh();
     }
-    if (this.destroyRef.destroyed || !isLast() || this.areas.doubt() === 'old') return;
+    if (this.destroyRef.destroyed || !isLast() || this.areas.doubt()) return;
     const state = this.areas.find(area.id)?.state;
     const type = this.context.type()!;
     if (state === STATES[order]) {
@@ -157,5 +161,8 @@ export class Arming {
     await this.sound.play(`en/${order}_${isFemaleVoice === true ? 'female' : 'male'}`).catch(error => this.logger.handleError(error));
   }
 }
+
+/** The cloud answered, and said no. */
+const isRefusal = (error: unknown): boolean => Math.floor((statusOf(error) ?? 0) / 100) === 4;
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));

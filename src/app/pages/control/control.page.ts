@@ -86,7 +86,10 @@ export class ControlPage {
 
   private resume(): void {
     void this.logger.addLogItem('PAGE_REFRESHED_OPEN_FROM_BG', { vendor: this.context.type() });
-    if (this.context.type() === 'ajax') return this.areas.doubtOld();
+    const isOld = this.areas.doubtOld();
+    if (this.context.type() === 'ajax') return;
+    // After a long time nothing on the page can be trusted, neither a lock nor "Everything is OK".
+    if (isOld) return void this.restart();
     void this.areas.refresh();
     this.context.commanded.next();
   }

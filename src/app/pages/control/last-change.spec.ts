@@ -13,6 +13,8 @@ const houseTwoArmed = event('House 2 armed by Anna Berg', 'lock-closed', 'danger
 const houseDisarmed = event('House disarmed by Anna Berg', 'lock-open', 'success', 'Anna Berg');
 const opened = event('Front door opened', 'alert', 'danger');
 const secondAtHome = event('Armed home ·  Area 2 · Emma Berg', 'home', 'quaternary', 'Emma Berg');
+const bothArmed = event('Armed away ·  Area 1,2 · Jonas Berg', 'lock-closed', 'danger', 'Jonas Berg');
+const secondArmed = event('Armed away ·  Area 2 · Emma Berg', 'lock-closed', 'danger', 'Emma Berg');
 
 describe('who brought an area into its state', () => {
   it.each<[string, Parameters<typeof lastChange>[0], Partial<Area>, string | undefined]>([
@@ -22,6 +24,7 @@ describe('who brought an area into its state', () => {
     ['nobody when only others changed', [garageArmed], { name: 'House', state: 'armed' }, undefined],
     ['by its number', [secondAtHome, houseDisarmed], { name: 'Garage', state: 'stay' }, 'Emma Berg'],
     ['by another number', [secondAtHome, houseDisarmed], { name: 'House', state: 'disarmed' }, 'Anna Berg'],
+    ['with others at once', [bothArmed, secondArmed], { name: 'Garage', state: 'armed' }, 'Jonas Berg'],
     ['nobody for an area with a longer name', [houseTwoArmed], { name: 'House', state: 'armed' }, undefined],
   ])('%s', (_, events, area, actor) => {
     const areas = ['House', 'Garage', 'House 2'].map((name, index): Area => ({ id: index + 1, name, state: undefined }));

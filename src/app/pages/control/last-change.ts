@@ -5,14 +5,19 @@ import type { Area } from './panel-areas.ts';
 /**
  * The event that brought the area into its state; its `actor` says who did it. Undefined when the newest events tell of something
  * else, so that nobody is named for what he didn't do. `areas` are all of the panel's. With a `word` for them, its log calls
- * them by their numbers: "Area 2".
+ * them by their numbers: "Area 2", or "Area 1,2" for what was done to both.
  */
 export function lastChange(events: readonly PanelEvent[], area: Area, areas: readonly Area[], word?: string): PanelEvent | undefined {
-  const callNames = areas.flatMap(({ id, name }) => [{ id, name }, ...(word ? [{ id, name: `${word} ${id}` }] : [])]).filter(({ name }) => name);
-  callNames.sort((a, b) => b.name.length - a.name.length); // "Guest house" before "house"
+  const byLength = areas.filter(({ name }) => name).sort((a, b) => b.name.length - a.name.length); // "Guest house" before "house"
+  const concerned = (text: string): readonly Area[] => {
+    const numbers = word ? new RegExp(`${word} (\\d[\\d,]*)`).exec(text)?.[1]?.split(',') : undefined;
+    const numbered = areas.filter(({ id }) => numbers?.includes(String(id)));
+    return numbered.length ? numbered : byLength.filter(({ name }) => text.includes(name)).slice(0, 1);
+  };
   const event = events.find(({ actor, text }) => {
-    const named = callNames.find(({ name }) => text.includes(name));
-    return actor !== undefined && (!named || named.id === area.id);
+    if (actor === undefined) return false;
+    const its = concerned(text);
+    return !its.length || its.some(({ id }) => id === area.id);
   });
   return event && stateAfter(event) === area.state ? event : undefined;
 }

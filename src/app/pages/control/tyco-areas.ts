@@ -70,7 +70,7 @@ export class TycoAreas implements PanelAreas {
 
   private async readOld(tyco: Tyco): Promise<PanelState> {
     const status = OldStatus.parse(await this.sdk.getTycoPanelStatusTyco(tyco));
-    await this.store.set('tycoPanelInfo', status);
+    await this.keep(status);
     return {
       isConnected: status.is_connected === true,
       areas: (status.partitions ?? []).map(({ partition, state, ready }) => ({
@@ -87,12 +87,18 @@ export class TycoAreas implements PanelAreas {
   private async readInfo(tyco: Tyco): Promise<Info | undefined> {
     try {
       const info = Info.parse(await this.sdk.getPanelInfoTyco(tyco));
-      await this.store.set('tycoPanelInfo', info);
+      await this.keep(info);
       return info;
     } catch (error) {
       this.context.readingFailed(error);
       return undefined;
     }
+  }
+
+  /** For the devices' page, unless another panel was opened meanwhile. */
+  private async keep(info: Info): Promise<void> {
+    await this.context.current();
+    await this.store.set('tycoPanelInfo', info);
   }
 
   async send(area: Area, order: Order): Promise<ExitDelay | undefined> {

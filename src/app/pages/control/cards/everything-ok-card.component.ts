@@ -2,8 +2,10 @@ import { Component, computed, inject } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '#core/translate.pipe';
 import { LoadFailedComponent } from '#ui/load-failed.component';
+import { Areas } from '../areas.service.ts';
 import { ControlContext } from '../control-context.ts';
 import { PanelWarnings } from './panel-warnings.ts';
 
@@ -13,11 +15,13 @@ import { PanelWarnings } from './panel-warnings.ts';
   template: `
     @if (isShown()) {
       <ion-card>
-        @if (warnings.hasNone()) {
+        @if (isWell()) {
           <ion-item lines="none">
             <span class="row-icon well"><ion-icon name="checkmark" aria-hidden="true" /></span>
             <h3 class="well">{{ 'EVERYTHING_OK' | tp }}<br />{{ 'NO_ACTIVE_WARNINGS' | tp }}</h3>
           </ion-item>
+        } @else if (isWaiting()) {
+          <ion-item lines="none"><ion-spinner name="dots" [attr.aria-label]="'PLEASE_WAIT' | tp" /></ion-item>
         } @else {
           <h2 class="card-title"><ion-icon name="warning" aria-hidden="true" />{{ 'ALARMS' | tp }} · {{ 'TROUBLES' | tp }}</h2>
           <app-load-failed inCard (retry)="warnings.read()" />
@@ -33,10 +37,17 @@ import { PanelWarnings } from './panel-warnings.ts';
       color: var(--ion-color-success);
     }
   `,
-  imports: [IonCard, IonIcon, IonItem, LoadFailedComponent, TranslatePipe],
+  imports: [IonCard, IonIcon, IonItem, IonSpinner, LoadFailedComponent, TranslatePipe],
 })
 export class EverythingOkCardComponent {
+  private readonly areas = inject(Areas);
   private readonly context = inject(ControlContext);
   protected readonly warnings = inject(PanelWarnings);
-  protected readonly isShown = computed(() => this.context.type() === 'tyco' && (this.warnings.hasNone() || this.warnings.isUnknown()));
+
+  /** What the server holds of a panel that it doesn't reach says nothing about now. */
+  protected readonly isWell = computed(() => this.warnings.hasNone() && !this.areas.doubt());
+  protected readonly isWaiting = computed(
+    () => this.warnings.isWaiting() || (this.warnings.hasNone() && this.areas.doubt() === 'old' && this.areas.isReading()),
+  );
+  protected readonly isShown = computed(() => this.context.type() === 'tyco' && (this.isWell() || this.isWaiting() || this.warnings.isUnknown()));
 }

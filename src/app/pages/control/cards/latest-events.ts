@@ -20,7 +20,7 @@ export class LatestEvents {
     },
     error => this.context.readingFailed(error),
   );
-  /** Something happened that this page may not know of: the arming state must be read again. */
+  /** Something happened that this page may not know of: the arming state and the warnings must be read again. */
   readonly changed = new Subject<void>();
 
   private known?: string;
@@ -42,6 +42,6 @@ export class LatestEvents {
 
   private mayChangeState(event: PanelEvent | undefined): boolean {
     const panel = this.context.panel();
-    return panel?.type === 'crow' || (panel?.type === 'ajax' && event?.sourceObjectId !== panel.userId);
+    return panel?.type !== 'ajax' || event?.sourceObjectId !== panel.userId;
   }
 }

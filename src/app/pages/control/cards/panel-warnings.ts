@@ -1,9 +1,14 @@
-import { Injectable, computed, inject } from '@angular/core';
+import { Injectable, computed, inject, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { hasFailed, load } from '#core/load';
 import { TycoAlarms, TycoTroubles } from '#core/powermanage-alarms';
 import type { OpenPanel } from '#core/session.service';
 import { SdkService } from '#sdk/sdk.service';
 import { ControlContext } from '../control-context.ts';
+import { LatestEvents } from './latest-events.ts';
+
+/** Milliseconds for which the last answer counts while the next one is on its way. */
+const PATIENCE = 1000;
 
 type PowerManage = Extract<OpenPanel, { type: 'tyco' }>['tyco'];
 
@@ -17,16 +22,29 @@ export class PanelWarnings {
   readonly troubles = this.list(async panel => TycoTroubles.parse(await this.sdk.getTroublesTyco(panel)));
 
   private readonly states = computed(() => [this.alarms.state(), this.troubles.state()]);
+  private readonly isLate = signal(false);
+  private timer?: ReturnType<typeof setTimeout>;
+
   readonly isUnknown = computed(() => this.states().some(hasFailed));
+  /** Nothing is known of any, but the answer takes its time. */
+  readonly isWaiting = computed(() => this.isLate() && this.states().every(state => state.status !== 'ready' || !state.value.length));
   /** Only what was read just now may say so. */
-  readonly hasNone = computed(() => this.states().every(state => state.status === 'ready' && !state.outdated && !state.value.length));
+  readonly hasNone = computed(() => !this.isLate() && this.states().every(state => state.status === 'ready' && !state.outdated && !state.value.length));
 
   constructor() {
     this.context.atEachReload(() => this.read());
+    inject(LatestEvents)
+      .changed.pipe(takeUntilDestroyed())
+      .subscribe(() => void this.read());
   }
 
   async read(): Promise<void> {
+    clearTimeout(this.timer);
+    const timer = (this.timer = setTimeout(() => this.isLate.set(true), PATIENCE));
     await Promise.all([this.alarms.run(), this.troubles.run()]);
+    if (timer !== this.timer) return; // they are being read anew
+    clearTimeout(timer);
+    this.isLate.set(false);
   }
 
   private list<T>(read: (panel: PowerManage) => Promise<T[]>) {
