@@ -96,7 +96,7 @@ export class TycoAreas implements PanelAreas {
   }
 
   /** For the devices' page, unless another panel was opened meanwhile. */
-  private async keep(info: Info): Promise<void> {
+  private async keep(info: Record<string, unknown>): Promise<void> {
     await this.context.current();
     await this.store.set('tycoPanelInfo', info);
   }
