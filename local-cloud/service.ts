@@ -61,3 +61,6 @@ export interface Message {
 }
 
 export const refuse = (status: number, body: unknown): Reply => ({ status, body });
+
+/** Under which address this cloud was called, for links that are opened without the app. */
+export const originOf = ({ headers, host }: Call): string => (headers['host'] ? `http://${headers['host']}/${host}` : `https://${host}`);

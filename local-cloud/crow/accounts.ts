@@ -1,9 +1,8 @@
 import { randomBytes } from 'node:crypto';
-import type { Call, Reply, Surroundings } from '../service.ts';
+import { originOf, type Call, type Reply, type Surroundings } from '../service.ts';
 import { SECRETS } from '../home/secrets.ts';
 import type { Answers } from '../table.ts';
 import { accountOf, forAccount, Refusal, tokenOf } from './access.ts';
-import { originOf } from './lists.ts';
 import { EMAIL } from './people.ts';
 import type { Account, CrowState } from './state.ts';
 

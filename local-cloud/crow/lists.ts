@@ -1,4 +1,4 @@
-import type { Call, Reply } from '../service.ts';
+import { originOf, type Call, type Reply } from '../service.ts';
 import { Refusal } from './access.ts';
 
 /** Records with their ids, in the order of the ids. */
@@ -29,6 +29,3 @@ export function paged(call: Call, items: unknown[], usualSize = 10): Reply {
   const link = (to: number) => (to < 1 || to > last ? null : `${originOf(call)}${call.path}?page=${to}&page_size=${size}`);
   return { body: { count: items.length, next: link(page + 1), previous: link(page - 1), results: items.slice((page - 1) * size, page * size) } };
 }
-
-/** Under which address this cloud was called, for links that are opened without the app. */
-export const originOf = ({ headers, host }: Call): string => (headers['host'] ? `http://${headers['host']}/${host}` : `https://${host}`);

@@ -1,11 +1,11 @@
 import type { Clock } from '../clock.ts';
+import { paint } from '../home/camera-picture.ts';
 import { SECRETS } from '../home/secrets.ts';
-import type { Call, Reply } from '../service.ts';
+import { originOf, type Call, type Reply } from '../service.ts';
 import type { Answers } from '../table.ts';
 import { forPanel, nameOf, orderingUser, reach, Refusal, type Access } from './access.ts';
-import { add, find, listOf, newestFirst, originOf, paged } from './lists.ts';
+import { add, find, listOf, newestFirst, paged } from './lists.ts';
 import { nameInText, type EventLog } from './log.ts';
-import { paint } from './scene.ts';
 import { TYPES, type CrowState, type Picture } from './state.ts';
 
 export function pictureAnswers(state: CrowState, clock: Pick<Clock, 'iso'>, log: EventLog): Answers {

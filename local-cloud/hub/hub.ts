@@ -1,7 +1,6 @@
-import { originOf } from '../crow/lists.ts';
 import { hubStateOfHome } from '../home/hub.ts';
 import { SECRETS } from '../home/secrets.ts';
-import { refuse, type Call, type Service, type Surroundings } from '../service.ts';
+import { originOf, refuse, type Call, type Service, type Surroundings } from '../service.ts';
 import { table } from '../table.ts';
 import { accessCodes } from './access-codes.ts';
 import { accounts } from './accounts.ts';

@@ -1,6 +1,6 @@
 // Pictures of rooms and groups, and the photos of motion cameras. They are opened without the app, so without a token.
 import { randomUUID } from 'node:crypto';
-import { paint } from '../crow/scene.ts';
+import { paint } from '../home/camera-picture.ts';
 import type { Call, FormFile, Reply } from '../service.ts';
 import { Refusal } from './hub-cloud.ts';
 import { drawRoom } from './room-drawings.ts';
