@@ -90,6 +90,21 @@ test('while nobody knows of troubles, the home can be armed, and nothing says th
   await expect(failed).toContainText('Everything is OK');
 });
 
+test('what was read before the app was away for long is not taken for the present', async ({ page, clouds }) => {
+  await page.clock.install();
+  await open(page, 'Harbour');
+  const well = page.getByText('Everything is OK');
+  await expect(well).toBeVisible();
+  await clouds.fail({ service: 'powermanage', delay: 4000 });
+  await page.clock.fastForward(120_000);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(page.locator('.state-line')).toContainText('Not up to date');
+  await expect(well).toHaveCount(0);
+  await clouds.recover();
+  await expect(page.locator('.state-line')).not.toContainText('Not up to date');
+  await expect(well).toBeVisible();
+});
+
 test('what cameras recorded can be watched where the alarm stands', async ({ page, clouds }) => {
   const { events } = (await clouds.state()).powermanage.panels[CABIN];
   const alarm = events.findLast((event: { clips?: number[] }) => event.clips);

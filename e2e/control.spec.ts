@@ -68,6 +68,20 @@ test('a countdown belongs to its area', async ({ page, clouds }) => {
   expect(await areasOf(clouds)).toEqual(['armed', 'disarmed']);
 });
 
+test('an arming whose end is refused can be called off again at once', async ({ page, clouds }) => {
+  await clouds.change({ crow: { panels: { [HOME]: { areas: { 0: { exit_delay: 60 } } } } } });
+  await open(page, 'Home');
+  await hold(page, 'Arm');
+  const abort = page.getByRole('button', { name: 'Abort' });
+  await expect(abort).toBeVisible();
+  await clouds.fail({ service: 'crow', match: 'PATCH', status: 409, times: 1 });
+  await abort.click();
+  await expect(page.getByText('Something went wrong')).toBeVisible();
+  await abort.click({ timeout: 1500 }); // the message doesn't cover it
+  await expect(page.getByText('Arming aborted')).toBeVisible();
+  expect((await areasOf(clouds))[0]).toBe('disarmed');
+});
+
 test('a code that was changed at the panel is asked for, and the order goes on', async ({ page, clouds }) => {
   await open(page, 'Home');
   await expect(state(page)).toContainText('Disarmed');

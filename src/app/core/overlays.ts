@@ -69,10 +69,12 @@ export class Overlays {
     if (!next) return;
     try {
       const { ToastController } = await import('@ionic/angular/toast-controller');
+      const footer = next.position === 'bottom' && footerOfPage();
       const toast = await this.injector.get(ToastController).create({
         message: markup(next.message),
         duration: next.duration,
         position: next.position,
+        ...(footer && { positionAnchor: footer }),
         color: next.color,
         mode: 'ios',
         cssClass: 'toastTextCenter',
@@ -208,3 +210,10 @@ export class Overlays {
     return !!document.querySelector(':is(ion-alert, ion-loading):not(.overlay-hidden)');
   }
 }
+
+/** Its buttons must stay free: one of them calls off an arming. */
+const footerOfPage = (): HTMLElement | undefined =>
+  [...document.querySelectorAll<HTMLElement>('ion-footer')].findLast(footer => {
+    const { height, bottom } = footer.getBoundingClientRect();
+    return height > 0 && Math.abs(bottom - innerHeight) < 2;
+  });
