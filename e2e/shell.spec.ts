@@ -42,6 +42,8 @@ test('a name with every awkward character opens, survives a reload and is shown 
   await expect(menuOf(page)).toContainText(LAKE_HOUSE);
   await menuOf(page).getByRole('link', { name: 'Zones' }).click();
   await expect(page.getByRole('banner')).toContainText('Zones');
+  await page.goto(page.url().replace(/zones$/, 'a-page-that-has-gone'));
+  await expect(page.getByRole('banner')).toContainText('Control');
 });
 
 test('a logout is told once, keeps language and theme, and nothing leads back', async ({ page }) => {

@@ -30,6 +30,7 @@ export const mainRoutes: Routes = [
       { path: 'groups', ...plain('GROUPS') },
       { path: 'options', pathMatch: 'full', ...plain('OPTIONS') },
       { path: 'options/system-settings', ...plain('SYSTEM_SETTINGS') },
+      { path: 'options/scheduler', ...plain('HOME_AUTOMATION') },
       { path: 'troubles', loadComponent: () => import('#pages/troubles/troubles.page').then(({ TroublesPage }) => TroublesPage) },
       { path: 'alarms', loadComponent: () => import('#pages/alarms/alarms.page').then(({ AlarmsPage }) => AlarmsPage) },
       { path: 'sensors', loadComponent: () => import('#pages/sensors/sensors.page').then(({ SensorsPage }) => SensorsPage) },
@@ -39,6 +40,7 @@ export const mainRoutes: Routes = [
       { path: 'messages', ...plain('MESSAGES') },
       { path: 'nexa', ...plain('NEXA') },
       { path: 'zwave', ...plain('Z-Wave') },
+      { path: '**', redirectTo: 'control' }, // the app's own last route would ask people to sign in
     ],
   },
 ];
