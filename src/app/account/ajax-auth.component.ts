@@ -15,6 +15,7 @@ import { Modals } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
 import { Overlays } from '#core/overlays';
 import type { AccountRecord } from '#core/records';
+import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import { TranslateService, type TextKey } from '#core/translate.service';
 import { TypedSignIn } from '#core/typed-sign-in';
@@ -27,8 +28,7 @@ import { PasswordFieldComponent } from '#ui/password-field.component';
 /** Which account the hub's cloud has for the address: none, one whose codes are awaited, or a usable one. */
 type HubAccount = 'CHECKING' | 'UNCHECKED' | 'NO' | 'NOT_CONFIRMED' | 'CONFIRMED' | 'RESET_PW';
 
-const required = () => new FormControl('', { nonNullable: true, validators: Validators.required });
-const phone = () => new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.pattern(ValidationPatterns.phone)] });
+const phone = () => requiredText(Validators.pattern(ValidationPatterns.phone));
 
 /** Signs in to the hub's cloud. With `ajaxUID` it only asks for the codes that confirm a new phone number. */
 @Component({
@@ -75,13 +75,13 @@ export class AjaxAuthComponent implements OnInit {
   protected readonly work = oneAtATime<'auth' | 'register' | 'confirm' | 'send'>();
   /** All views share it. */
   protected readonly authenticateForm = new FormGroup({
-    ajaxPw: required(),
-    confirmAjaxPw: required(),
+    ajaxPw: requiredText(),
+    confirmAjaxPw: requiredText(),
     phoneNumber: phone(),
     confirmPhoneNumber: phone(),
     /** The code from the mail alone is enough for a new password: the phone may be lost. */
     phoneCode: new FormControl('', { nonNullable: true }),
-    emailCode: required(),
+    emailCode: requiredText(),
   });
   protected readonly fields = this.authenticateForm.controls;
 

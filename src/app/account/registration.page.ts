@@ -11,14 +11,13 @@ import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { Navigation } from '#core/navigation';
 import { oneAtATime } from '#core/one-at-a-time';
+import { requiredText } from '#core/required-text';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { ValidationPatterns } from '#core/validation-patterns';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { PasswordFieldComponent } from '#ui/password-field.component';
 import { Registration } from './registration.ts';
-
-const text = (...validators: (typeof Validators.required)[]) => new FormControl('', { nonNullable: true, validators: [Validators.required, ...validators] });
 
 /** A new account with an e-mail address and a password. */
 @Component({
@@ -39,11 +38,11 @@ export class RegistrationPage {
   protected readonly norvane1_username = usernameOf(inject(ActivatedRoute));
   protected readonly keyboardIsVisible = signal(false);
   protected readonly regForm = new FormGroup({
-    email: text(Validators.pattern(ValidationPatterns.email)),
-    password: text(Validators.pattern(ValidationPatterns.password)),
-    passwordConfirm: text(Validators.pattern(ValidationPatterns.password)),
-    firstname: text(),
-    lastname: text(),
+    email: requiredText(Validators.pattern(ValidationPatterns.email)),
+    password: requiredText(Validators.pattern(ValidationPatterns.password)),
+    passwordConfirm: requiredText(Validators.pattern(ValidationPatterns.password)),
+    firstname: requiredText(),
+    lastname: requiredText(),
     terms: new FormControl(false, { nonNullable: true, validators: Validators.requiredTrue }),
   });
 

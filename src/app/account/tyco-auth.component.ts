@@ -1,5 +1,5 @@
 import { Component, DestroyRef, computed, inject, input, signal, type OnInit } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -15,6 +15,7 @@ import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
 import type { AccountRecord } from '#core/records';
+import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import { TypedSignIn } from '#core/typed-sign-in';
 import { TYCO_SIGN_IN_WORDS } from '#core/vendor-tokens';
@@ -39,8 +40,6 @@ const NEW_PASSWORD_WORDS: readonly [...Meaning[], Meaning] = [
   [[], 'SOMETHING_WRONG', 2500],
 ];
 const OTHER_WORDS: readonly [Meaning] = [[[], 'SOMETHING_WRONG', 2000]];
-
-const required = () => new FormControl('', { nonNullable: true, validators: Validators.required });
 
 /** Signs in to a PowerManage server. Each server has accounts of its own, which belong to the e-mail address. */
 @Component({
@@ -84,8 +83,8 @@ export class TycoAuthComponent implements OnInit {
   protected readonly email = computed(() => this.user().email);
   private readonly server = computed(() => ({ url: this.sU(), apiVersion: this.sV() }));
 
-  protected readonly authenticateForm = new FormGroup({ tycoPw: required() });
-  protected readonly accessCodeForm = new FormGroup({ email_access_code: required(), newPw: required(), confirmNewPw: required() });
+  protected readonly authenticateForm = new FormGroup({ tycoPw: requiredText() });
+  protected readonly accessCodeForm = new FormGroup({ email_access_code: requiredText(), newPw: requiredText(), confirmNewPw: requiredText() });
 
   ngOnInit(): void {
     void this.checkInteractiveUser();

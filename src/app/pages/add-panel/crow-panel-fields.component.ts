@@ -1,12 +1,13 @@
 import { Component, input } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
+import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import { ValidationPatterns } from '#core/validation-patterns';
 import { PasswordFieldComponent } from '#ui/password-field.component';
 import { MacSeparatorDirective } from './mac-separator.directive.ts';
 
-const required = (pattern = /\S/) => new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.pattern(pattern)] });
+const required = (pattern = /\S/) => requiredText(Validators.pattern(pattern));
 
 /** What a Crow panel asks of those who add it. */
 export const crowPanelForm = () =>

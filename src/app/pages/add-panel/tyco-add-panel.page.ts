@@ -15,6 +15,7 @@ import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
 import { oneAtATime } from '#core/one-at-a-time';
 import type { AccountRecord } from '#core/records';
+import { requiredText } from '#core/required-text';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { TypedSignIn } from '#core/typed-sign-in';
@@ -31,8 +32,6 @@ const SLOT_WORDS: Words = [
   [['Already linked'], 'USER_ALREADY_ADDED_TO_PANEL', 3000],
   [[], 'SOMETHING_WRONG', 2500],
 ];
-
-const required = (...more: ReturnType<typeof Validators.minLength>[]) => new FormControl('', { nonNullable: true, validators: [Validators.required, ...more] });
 
 /** Links the user's account on a PowerManage server to a panel there. A user code that the panel knows proves the right to it. */
 @Component({
@@ -55,10 +54,10 @@ export class TycoAddPanelPage {
 
   protected readonly work = oneAtATime<'add'>();
   protected readonly addPanelForm = new FormGroup({
-    sU: required(),
-    serial: required(Validators.minLength(6), Validators.maxLength(6)),
-    name: required(),
-    userCode: required(),
+    sU: requiredText(),
+    serial: requiredText(Validators.minLength(6), Validators.maxLength(6)),
+    name: requiredText(),
+    userCode: requiredText(),
   });
   protected readonly pw = new FormControl('', { nonNullable: true });
   /** At the typed server; without one the password is asked for. */

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, computed, inject, input, signal, type OnInit } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -14,6 +14,7 @@ import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
 import type { AccountRecord, SystemRecord } from '#core/records';
+import { requiredText } from '#core/required-text';
 import { ScanService } from '#core/scan.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
@@ -25,7 +26,7 @@ import { HubOwner } from './hub-owner.ts';
 /** `HUB`: it is in the user's account. `NO_HUB`: its owner has to register it first. `CLOSED`: the user wasn't let in. */
 type State = 'CHECKING' | 'HUB' | 'NO_HUB' | 'CLOSED';
 
-const required = () => new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.pattern(/\S/)] });
+const filled = () => requiredText(Validators.pattern(/\S/));
 
 /** Brings a hub into the user's account at the hub's cloud, and answers with the name that the user gives it. */
 @Component({
@@ -66,7 +67,7 @@ export class AjaxAddPage implements OnInit {
 
   protected readonly state = signal<State>('CHECKING');
   protected readonly work = oneAtATime<'add'>();
-  protected readonly addForm = new FormGroup({ name: required(), key: required() });
+  protected readonly addForm = new FormGroup({ name: filled(), key: filled() });
 
   ngOnInit(): void {
     void this.checkHub();

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, inject, signal } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -10,6 +10,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Device } from '#platform/device';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
+import { requiredText } from '#core/required-text';
 import { ScanService } from '#core/scan.service';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -36,7 +37,7 @@ export class InvitationPage {
   protected readonly theme = inject(ThemeService);
 
   protected readonly invForm = new FormGroup({
-    pin: new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.minLength(6), Validators.maxLength(6)] }),
+    pin: requiredText(Validators.minLength(6), Validators.maxLength(6)),
   });
   protected readonly loading = signal(false);
   protected readonly keyboardIsVisible = signal(false);

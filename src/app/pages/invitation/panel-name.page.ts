@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -9,6 +9,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Modals } from '#core/modals';
+import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 
@@ -23,7 +24,7 @@ export class PanelNamePage {
   private readonly modals = inject(Modals);
 
   protected readonly form = new FormGroup({
-    panelName: new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.pattern(/\S/)] }),
+    panelName: requiredText(Validators.pattern(/\S/)),
   });
 
   protected async addName(): Promise<void> {

@@ -1,5 +1,5 @@
 import { Component, computed, inject, input, type OnInit } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -13,6 +13,7 @@ import { LoggerService } from '#core/logger.service';
 import { ModalDismissCode } from '#core/modal-dismiss-code';
 import { Modals } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
+import { requiredText } from '#core/required-text';
 import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { BusyButtonComponent } from '#ui/busy-button.component';
@@ -29,8 +30,6 @@ export interface Edited {
   /** Crow panels want the code of one of their users. */
   rename(name: string, personalCode: string): Promise<void>;
 }
-
-const needed = () => new FormControl('', { nonNullable: true, validators: Validators.required });
 
 /** Renames a zone or a device. It answers "CHANGED" when that was done. */
 @Component({
@@ -59,7 +58,7 @@ export class ZoneEditPage implements OnInit {
 
   readonly zone = input.required<Edited>();
 
-  protected readonly form = new FormGroup({ zoneName: needed(), personalCode: needed() });
+  protected readonly form = new FormGroup({ zoneName: requiredText(), personalCode: requiredText() });
   protected readonly work = oneAtATime<'save'>();
 
   protected readonly isCrow = computed(() => this.zone().panel.type === 'crow');
