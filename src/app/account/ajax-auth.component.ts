@@ -23,7 +23,7 @@ import { ValidationPatterns } from '#core/validation-patterns';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { LoadFailedComponent } from '#ui/load-failed.component';
-import { PasswordFieldComponent } from '#ui/password-field.component';
+import { VendorPasswordComponent } from './vendor-password.component.ts';
 
 /** Which account the hub's cloud has for the address: none, one whose codes are awaited, or a usable one. */
 type HubAccount = 'CHECKING' | 'UNCHECKED' | 'NO' | 'NOT_CONFIRMED' | 'CONFIRMED' | 'RESET_PW';
@@ -46,9 +46,9 @@ const phone = () => requiredText(Validators.pattern(ValidationPatterns.phone));
     IonTitle,
     IonToolbar,
     LoadFailedComponent,
-    PasswordFieldComponent,
     ReactiveFormsModule,
     TranslatePipe,
+    VendorPasswordComponent,
   ],
 })
 export class AjaxAuthComponent implements OnInit {

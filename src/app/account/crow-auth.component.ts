@@ -14,7 +14,7 @@ import { TypedSignIn } from '#core/typed-sign-in';
 import { isWrongPassword } from '#core/vendor-tokens';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
-import { PasswordFieldComponent } from '#ui/password-field.component';
+import { VendorPasswordComponent } from './vendor-password.component.ts';
 
 const REGISTRATION_WORDS: readonly [...Meaning[], Meaning] = [
   [['password is too common'], 'PASSWORD_IS_COMMON', 2500],
@@ -30,7 +30,7 @@ const REGISTRATION_WORDS: readonly [...Meaning[], Meaning] = [
   selector: 'app-crow-auth',
   templateUrl: './crow-auth.component.html',
   styleUrl: '../ui/form-modal.css',
-  imports: [BusyButtonComponent, IonButton, IonContent, IonFooter, PasswordFieldComponent, ReactiveFormsModule, TranslatePipe],
+  imports: [BusyButtonComponent, IonButton, IonContent, IonFooter, ReactiveFormsModule, TranslatePipe, VendorPasswordComponent],
 })
 export class CrowAuthComponent {
   private readonly destroyRef = inject(DestroyRef);

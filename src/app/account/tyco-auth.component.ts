@@ -22,7 +22,7 @@ import { TYCO_SIGN_IN_WORDS } from '#core/vendor-tokens';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { LoadFailedComponent } from '#ui/load-failed.component';
-import { PasswordFieldComponent } from '#ui/password-field.component';
+import { VendorPasswordComponent } from './vendor-password.component.ts';
 
 type View = 'checking' | 'unchecked' | 'not-found' | 'suspended' | 'sign-in' | 'set-password' | 'reset';
 
@@ -58,9 +58,9 @@ const OTHER_WORDS: readonly [Meaning] = [[[], 'SOMETHING_WRONG', 2000]];
     IonTitle,
     IonToolbar,
     LoadFailedComponent,
-    PasswordFieldComponent,
     ReactiveFormsModule,
     TranslatePipe,
+    VendorPasswordComponent,
   ],
 })
 export class TycoAuthComponent implements OnInit {

@@ -1,0 +1,16 @@
+import { Component, input } from '@angular/core';
+import type { FormControl } from '@angular/forms';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { PasswordFieldComponent } from '#ui/password-field.component';
+
+/** A password for a vendor's cloud. The phone would fill in the one of this app, or keep the typed one in its place. */
+@Component({
+  selector: 'app-vendor-password',
+  template: ` <app-password-field class="required" autocomplete="off" [control]="control()" [label]="label() | tp" [errorText]="'FIELD_REQUIRED' | tp" /> `,
+  imports: [PasswordFieldComponent, TranslatePipe],
+})
+export class VendorPasswordComponent {
+  readonly control = input.required<FormControl<string>>();
+  readonly label = input.required<TextKey>();
+}
