@@ -145,6 +145,9 @@ describe('arming', () => {
     panel.getAreas = async () => Promise.reject(new HttpFailure('No connection', 0));
     await pass(FOUR_SECONDS);
     expect([told().toasts, areas.doubt()]).toEqual([[], 'old']);
+    send(HOUSE, 'disarm');
+    await pass(0);
+    expect([states()[HOUSE], areas.timeOf(areas.find(HOUSE)!)]).toEqual(['disarmed', new Date()]); // not the time at which it was armed
   });
 
   it('disarms one area while another one is being left', async () => {
@@ -180,6 +183,8 @@ describe('arming', () => {
     expect(footer()).toBeUndefined();
     await pass(0);
     expect([footer(), told().toasts]).toEqual([['House', 4], ['Something went wrong']]);
+    await pass(FOUR_SECONDS + 10);
+    expect(told().toasts.at(-1)).toBe('Area is armed');
   });
 
   it('sends an order once while it is on its way, but always one to disarm; then the panel tells which of them holds', async () => {

@@ -36,7 +36,7 @@ export class Arming {
 
   /** Orders on their way. */
   private readonly jobs = signal<readonly Job[]>([]);
-  private readonly latest = new Map<Area['id'], Job>();
+  private readonly latest = new Map<Area['id'], Job | undefined>();
 
   private readonly countdowns = signal<readonly Countdown[]>([]);
   /** An area that somebody disarmed isn't being armed any more. */
@@ -62,15 +62,17 @@ export class Arming {
   async send(area: Area, order: Order): Promise<void> {
     if (order !== 'disarm' && this.isSending(area.id, order)) return;
     const job: Job = { id: area.id, order };
+    const before = this.latest.get(area.id);
+    const isLast = () => this.latest.get(area.id) === job;
     this.latest.set(area.id, job);
-    await this.run(job, async () => {
+    const isTaken = await this.run(job, async () => {
       const delay = await (await this.areas.currentVendor()).send(area, order);
-      const isLast = () => this.latest.get(area.id) === job;
       if (!isLast()) return this.areas.settle(area.id);
       this.areas.accept(area.id, STATES[order]);
       if (this.stopCountdown(area.id) && order === 'disarm') this.say('ARM_ABORT');
       void this.follow(area, order, delay, isLast);
     });
+    if (!isTaken && isLast()) this.latest.set(area.id, before); // which goes on
   }
 
   /** Calls off the arming that a countdown belongs to, whichever area is chosen. The countdown comes back when that fails. */
@@ -95,14 +97,17 @@ export class Arming {
     });
   }
 
-  private async run(job: Job, work: () => Promise<void>): Promise<void> {
+  /** Answers whether it worked. */
+  private async run(job: Job, work: () => Promise<void>): Promise<boolean> {
     this.jobs.update(jobs => [...jobs, job]);
     try {
       await work();
+      return true;
     } catch (error) {
       this.areas.fail(error, true);
       // Without a clear refusal the panel may have followed it all the same.
       if (!isRefusal(error)) void this.settle();
+      return false;
     } finally {
       this.jobs.update(jobs => jobs.filter(other => other !== job));
     }
