@@ -18,6 +18,7 @@ interface Reading extends PanelState {
 interface Accepted {
   state: ArmState;
   turn: number;
+  time: Date;
   /** By then the panel must have followed it. */
   until: number;
   isOver?: boolean;
@@ -93,6 +94,13 @@ export class Areas {
     return this.list().find(area => area.id === id);
   }
 
+  /** When its state was read, or ordered since then. */
+  timeOf({ id }: Pick<Area, 'id'>): Date {
+    const { turn, time } = this.panel()!;
+    const order = this.accepted().get(id);
+    return order && order.turn > turn ? order.time : time;
+  }
+
   /** "ALL" is a panel's word for a single area. */
   nameOf({ name }: Pick<Area, 'name'>): string {
     return name === 'ALL' ? this.tp.transform('ALL') : name;
@@ -127,8 +135,9 @@ export class Areas {
 
   /** The cloud took an order: until the panel has followed it, this is the state. */
   accept(id: Area['id'], state: ArmState): void {
-    const until = Date.now() + 1.5 * this.vendor.settlesIn;
-    this.accepted.update(orders => new Map(orders).set(id, { state, turn: ++this.turn, until }));
+    const time = new Date();
+    const until = time.getTime() + 1.5 * this.vendor.settlesIn;
+    this.accepted.update(orders => new Map(orders).set(id, { state, turn: ++this.turn, time, until }));
   }
 
   /** The panel still shows the state from before the order. */

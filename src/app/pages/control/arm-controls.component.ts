@@ -52,7 +52,7 @@ export class ArmControlsComponent {
   protected readonly note = computed(() => {
     const doubt = this.areas.doubt();
     if (doubt === 'disconnected') return this.tp.transform('PANEL_NOT_CONNECTED');
-    if (doubt) return `${this.tp.transform('STATE_READ_AT')} ${shownTime(this.panel().time)}`;
+    if (doubt) return `${this.tp.transform('STATE_READ_AT')} ${shownTime(this.areas.timeOf(this.area()))}`;
     const reading = this.events.reading.state();
     const event =
       reading.status === 'ready' &&

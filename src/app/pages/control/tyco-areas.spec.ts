@@ -66,6 +66,13 @@ describe('PowerManage panel', () => {
     expect(areas.selected()).toMatchObject({ name: 'Area 1', state: 'disarmed' });
   });
 
+  it.each([9, 4])('whose server (%s) talks nonsense is not taken for one without areas', async version => {
+    await start(version);
+    server.status = {} as never;
+    await areas.reload();
+    expect([areas.status(), areas.panel()]).toEqual(['failed', undefined]);
+  });
+
   it('that isn’t connected is asked again for a minute', async () => {
     vi.useFakeTimers();
     await start();

@@ -13,12 +13,12 @@ import { statusOf, type Area, type Explanation, type ExitDelay, type Order, type
 type Tyco = Extract<OpenPanel, { type: 'tyco' }>['tyco'];
 
 const Status = z.looseObject({
-  connected: z.nullish(z.boolean()),
+  connected: z.boolean(),
   partitions: z.nullish(z.array(z.looseObject({ id: z.nullish(z.number()), state: z.string(), ready: z.nullish(z.boolean()) }))),
 });
 /** Of servers up to version 4: it says all that newer ones split into status and information. */
 const OldStatus = z.looseObject({
-  is_connected: z.nullish(z.boolean()),
+  is_connected: z.boolean(),
   exit_delay: z.nullish(z.number()),
   bypass_mode: z.nullish(z.string()),
   partitions: z.nullish(z.array(z.looseObject({ partition: z.number(), state: z.string(), ready: z.nullish(z.boolean()) }))),
@@ -54,7 +54,7 @@ export class TycoAreas implements PanelAreas {
     this.info = info;
     const { connected, partitions } = Status.parse(status);
     return {
-      isConnected: connected === true,
+      isConnected: connected,
       areas: (partitions ?? []).map(({ id, state, ready }) => {
         const about = info?.partitions?.find(partition => partition.id === id);
         return {
@@ -72,7 +72,7 @@ export class TycoAreas implements PanelAreas {
     const status = OldStatus.parse(await this.sdk.getTycoPanelStatusTyco(tyco));
     await this.keep(status);
     return {
-      isConnected: status.is_connected === true,
+      isConnected: status.is_connected,
       areas: (status.partitions ?? []).map(({ partition, state, ready }) => ({
         id: partition,
         name: partition === -1 ? 'ALL' : String(partition),
