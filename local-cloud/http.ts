@@ -128,6 +128,7 @@ async function answer(request: IncomingMessage, response: ServerResponse, handle
   try {
     await handle(request, response, new URL(request.url!, `http://${request.headers.host}`));
   } catch (error) {
+    if (error === request.errored) return; // the app didn't wait for the answer
     console.error(request.method, request.url?.split('?')[0], error);
     if (!response.headersSent) sendJson(response, { error: { code: 500, status: 'INTERNAL', message: String(error) } }, 500);
   }
