@@ -24,6 +24,7 @@ import { TranslateService } from '#core/translate.service';
 import { ValidationPatterns } from '#core/validation-patterns';
 import { within } from '#core/within';
 import { BusyButtonComponent } from '#ui/busy-button.component';
+import { AccountHeadComponent } from './account-head.component.ts';
 import type { SignIn } from './sign-in-completion.ts';
 
 /** What follows the form. It is on the phone before it is needed: a provider's window opens only right after the tap. */
@@ -38,7 +39,7 @@ const PATIENCE = 10_000;
   selector: 'sh-login',
   templateUrl: './login.page.html',
   styleUrl: './account.css',
-  imports: [BusyButtonComponent, IonButton, IonCheckbox, IonContent, IonIcon, IonInput, IonSpinner, ReactiveFormsModule, TranslatePipe],
+  imports: [AccountHeadComponent, BusyButtonComponent, IonButton, IonCheckbox, IonContent, IonIcon, IonInput, IonSpinner, ReactiveFormsModule, TranslatePipe],
 })
 export class LoginPage implements OnInit {
   private readonly auth = inject(AuthService);
@@ -51,7 +52,7 @@ export class LoginPage implements OnInit {
   private readonly navigation = inject(Navigation);
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
-  protected readonly theme = inject(ThemeService);
+  private readonly theme = inject(ThemeService);
 
   protected readonly loginForm = new FormGroup({
     email: requiredText(Validators.pattern(ValidationPatterns.email)),

@@ -17,6 +17,7 @@ import { TranslatePipe } from '#core/translate.pipe';
 import { ValidationPatterns } from '#core/validation-patterns';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { PasswordFieldComponent } from '#ui/password-field.component';
+import { AccountHeadComponent } from './account-head.component.ts';
 import { Registration } from './registration.ts';
 
 /** A new account with an e-mail address and a password. */
@@ -24,7 +25,18 @@ import { Registration } from './registration.ts';
   selector: 'app-registration',
   templateUrl: './registration.page.html',
   styleUrl: './account.css',
-  imports: [BusyButtonComponent, IonButton, IonCheckbox, IonContent, IonIcon, IonInput, PasswordFieldComponent, ReactiveFormsModule, TranslatePipe],
+  imports: [
+    AccountHeadComponent,
+    BusyButtonComponent,
+    IonButton,
+    IonCheckbox,
+    IonContent,
+    IonIcon,
+    IonInput,
+    PasswordFieldComponent,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
 })
 export class RegistrationPage {
   private readonly logger = inject(LoggerService);
@@ -32,7 +44,6 @@ export class RegistrationPage {
   private readonly navigation = inject(Navigation);
   private readonly registration = inject(Registration);
   private readonly tp = inject(TranslatePipe);
-  protected readonly theme = inject(ThemeService);
 
   /** Of the older app; people see whom they register. */
   protected readonly norvane1_username = usernameOf(inject(ActivatedRoute));
@@ -50,7 +61,7 @@ export class RegistrationPage {
   protected readonly work = oneAtATime<'register'>();
 
   constructor() {
-    void this.theme.setTheme();
+    void inject(ThemeService).setTheme();
     inject(DestroyRef).onDestroy(inject(Device).onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));
   }
 
