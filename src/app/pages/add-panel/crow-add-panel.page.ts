@@ -1,7 +1,6 @@
 import { Component, inject, signal } from '@angular/core';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import type { ViewWillEnter } from '@ionic/angular/common';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
@@ -10,14 +9,13 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { failureText } from '#core/failure-text';
-import { Navigation } from '#core/navigation';
 import { oneAtATime } from '#core/one-at-a-time';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { TypedSignIn } from '#core/typed-sign-in';
 import { isWrongPassword } from '#core/vendor-tokens';
-import { BusyButtonComponent } from '#ui/busy-button.component';
 import { PasswordFieldComponent } from '#ui/password-field.component';
+import { AddPanelButtonsComponent } from './add-panel-buttons.component.ts';
 import { CrowPanelAdding } from './crow-panel-adding.ts';
 import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.component.ts';
 
@@ -38,12 +36,7 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
         <form [formGroup]="addPanelForm" (ngSubmit)="initAddPanel()">
           <app-password-field autocomplete="off" [class.required]="!token()" [control]="pw" [label]="'CROW_PW' | tp" />
           <app-crow-panel-fields [form]="addPanelForm" />
-          <div class="buttons">
-            <app-busy-button type="submit" [busy]="!!work.running()" [disabled]="addPanelForm.invalid || (!token() && !pw.value)">{{
-              'ADD_PANEL' | tp
-            }}</app-busy-button>
-            <ion-button expand="block" fill="clear" (click)="backButton()">{{ 'CANCEL' | tp }}</ion-button>
-          </div>
+          <app-add-panel-buttons [busy]="!!work.running()" [disabled]="addPanelForm.invalid || (!token() && !pw.value)" />
         </form>
       }
     </ion-content>
@@ -51,9 +44,8 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
   styleUrl: './add-panel.css',
   providers: [CrowPanelAdding],
   imports: [
-    BusyButtonComponent,
+    AddPanelButtonsComponent,
     CrowPanelFieldsComponent,
-    IonButton,
     IonContent,
     IonHeader,
     IonSpinner,
@@ -67,7 +59,6 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
 export class CrowAddPanelPage implements ViewWillEnter {
   private readonly account = inject(AccountService);
   private readonly adding = inject(CrowPanelAdding);
-  private readonly navigation = inject(Navigation);
   private readonly signIn = inject(TypedSignIn);
   private readonly store = inject(Store);
   protected readonly theme = inject(ThemeService);
@@ -111,9 +102,5 @@ export class CrowAddPanelPage implements ViewWillEnter {
       return this.adding.finish();
     }
     await this.adding.finish(this.addPanelForm.getRawValue().name);
-  }
-
-  protected async backButton(): Promise<void> {
-    await this.navigation.toRoot('/add-panel');
   }
 }

@@ -1,0 +1,31 @@
+import { Component, inject, input } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { Navigation } from '#core/navigation';
+import { TranslatePipe } from '#core/translate.pipe';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+
+/** End each form for a new panel: the first sends it, the other one leads back to the ways to add a panel. */
+@Component({
+  selector: 'app-add-panel-buttons',
+  template: `
+    <app-busy-button type="submit" [busy]="busy()" [disabled]="disabled()">{{ 'ADD_PANEL' | tp }}</app-busy-button>
+    <ion-button expand="block" fill="clear" (click)="backButton()">{{ 'CANCEL' | tp }}</ion-button>
+  `,
+  styles: `
+    :host {
+      display: grid;
+      gap: 4px;
+    }
+  `,
+  imports: [BusyButtonComponent, IonButton, TranslatePipe],
+})
+export class AddPanelButtonsComponent {
+  private readonly navigation = inject(Navigation);
+
+  readonly busy = input.required<boolean>();
+  readonly disabled = input.required<boolean>();
+
+  protected async backButton(): Promise<void> {
+    await this.navigation.toRoot('/add-panel');
+  }
+}
