@@ -1,5 +1,5 @@
 import { Component } from '@angular/core';
-import { enterPage, find } from '#testing/page';
+import { enterPage, find, settle } from '#testing/page';
 import { HoldDirective } from './hold.directive.ts';
 
 const told: string[] = [];
@@ -57,6 +57,21 @@ describe('hold control', () => {
     press(700, () => touch(button, 'pointerleave'));
     press(100, lift);
     expect(told).toEqual(['held', 'tick', 'released', 'released', 'tap']);
+  });
+
+  it('says what to do while it is pressed and for a moment after a tap, but not once it was held', async () => {
+    const isSaid = async () => (await settle(), button.classList.contains('pressed'));
+    touch(button, 'pointerdown');
+    expect(await isSaid()).toBe(true);
+    lift();
+    expect(await isSaid()).toBe(true);
+    vi.advanceTimersByTime(700);
+    expect(await isSaid()).toBe(false);
+    touch(button, 'pointerdown');
+    vi.advanceTimersByTime(700);
+    expect(await isSaid()).toBe(false);
+    lift();
+    expect(await isSaid()).toBe(false);
   });
 
   it('can be held with a key', () => {

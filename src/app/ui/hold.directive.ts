@@ -1,14 +1,17 @@
-import { DestroyRef, Directive, ElementRef, inject, input, output } from '@angular/core';
+import { DestroyRef, Directive, ElementRef, inject, input, output, signal } from '@angular/core';
 
 /** From here on a touch counts as a press. What follows is the time that it must be held. */
 const PRESS = 250;
 /** Pixels that a finger may move up or down. Beyond them it scrolls. */
 const STILL = 10;
+/** After a tap the word for what to do instead can be read so long. */
+const HINT = 700;
 
 /** Something that must be held, with a finger, a mouse or a key, so that nobody does it by accident. The tap in which a hold ends is none. */
 @Directive({
   selector: '[appHold]',
   host: {
+    '[class.pressed]': 'isPressed()',
     style: 'touch-action: manipulation; user-select: none; -webkit-user-select: none; -webkit-touch-callout: none',
     '(pointerdown)': 'press($event)',
     '(keydown.enter)': 'pressKey($event)',
@@ -27,6 +30,10 @@ export class HoldDirective {
   readonly released = output();
   /** For what else a short tap does, where the element is no button of its own. */
   readonly tapped = output();
+
+  /** Until it was held; ":active" follows a finger only on some phones. */
+  protected readonly isPressed = signal(false);
+  private hint?: ReturnType<typeof setTimeout>;
 
   private timer?: ReturnType<typeof setTimeout>;
   private ending?: AbortController;
@@ -58,6 +65,7 @@ export class HoldDirective {
   private begin(): AddEventListenerOptions {
     this.stop();
     this.wasHeld = false;
+    this.isPressed.set(true);
     this.timer = setTimeout(() => this.tick(), PRESS + this.appHold());
     this.ending = new AbortController();
     return { signal: this.ending.signal, capture: true };
@@ -67,6 +75,7 @@ export class HoldDirective {
     this.timer = setTimeout(() => this.tick(), this.appHold());
     if (!this.wasHeld) {
       this.wasHeld = true;
+      this.isPressed.set(false);
       this.held.emit();
     }
     this.ticked.emit();
@@ -79,12 +88,18 @@ export class HoldDirective {
 
   private stop(): void {
     clearTimeout(this.timer);
+    clearTimeout(this.hint);
+    this.isPressed.set(false);
     this.ending?.abort();
   }
 
   private tap(event: Event): void {
     if (this.wasHeld) event.stopImmediatePropagation();
-    else this.tapped.emit();
+    else {
+      this.isPressed.set(true);
+      this.hint = setTimeout(() => this.isPressed.set(false), HINT);
+      this.tapped.emit();
+    }
     this.wasHeld = false;
   }
 }
