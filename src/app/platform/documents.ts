@@ -12,7 +12,7 @@ export interface Query {
 
 export interface Answer<T> {
   records: T[];
-  /** False while there is no connection: an empty list then means that nothing is known. */
+  /** False before the backend has answered, and while there is no connection: records may be missing then. */
   isCurrent: boolean;
 }
 

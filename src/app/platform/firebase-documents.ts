@@ -7,6 +7,7 @@ import {
   getDocsFromServer,
   initializeFirestore,
   limit,
+  memoryEagerGarbageCollector,
   memoryLocalCache,
   onSnapshot,
   orderBy,
@@ -23,7 +24,9 @@ import './firebase-auth.ts'; // requests carry the signed-in user's token
 setLogLevel('error');
 
 const local = await localClouds();
-export const store = initializeFirestore(firebaseApp, { localCache: memoryLocalCache(), ignoreUndefinedProperties: true });
+// Otherwise it would keep every record until the app is closed: with the codes and passwords in it, and for whoever signs in next.
+const localCache = memoryLocalCache({ garbageCollector: memoryEagerGarbageCollector() });
+export const store = initializeFirestore(firebaseApp, { localCache, ignoreUndefinedProperties: true });
 // Browsers open six connections per host, and each tab holds two: so each tab gets a host name of its own.
 if (local) connectFirestoreEmulator(store, `t${crypto.randomUUID()}.localhost`, local.documents);
 

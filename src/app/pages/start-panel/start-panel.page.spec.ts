@@ -104,6 +104,22 @@ describe('a slow or broken cloud', () => {
     expect(page.querySelectorAll('.page-body ion-spinner')).toHaveLength(1);
   });
 
+  it('shows no list of which only a part is known', async () => {
+    const known = new BehaviorSubject<Answer<SystemRecord>>({ records: [cabin], isCurrent: false });
+    office = known;
+    const page = await enter();
+    await vi.advanceTimersByTimeAsync(9000);
+    await settle();
+    expect([cards(page), page.querySelectorAll('.page-body ion-spinner').length]).toEqual([[], 1]);
+    await vi.advanceTimersByTimeAsync(1100);
+    await settle();
+    expect(page.querySelectorAll('app-load-failed')).toHaveLength(1);
+    known.next(answer(cabin));
+    known.next({ records: [cabin], isCurrent: false }); // offline
+    await settle();
+    expect([cards(page), page.querySelector('app-load-failed')]).toEqual([['Cabin (CABIN)'], null]);
+  });
+
   it.each<[string, prepare: () => void]>([
     ['the Crow cloud', () => sdk.getPanels.mockRejectedValueOnce(new HttpFailure('No connection', 0))],
     ['the back office', () => (office = throwError(() => new Error('unavailable')))],
