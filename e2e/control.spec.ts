@@ -142,6 +142,15 @@ test('a hub arms its groups one by one, and its night mode by itself', async ({ 
   expect((await hub()).nightMode).toBe(false);
 });
 
+test('a page that is left open reads the state anew', async ({ page, clouds }) => {
+  await page.clock.install();
+  await open(page, 'Home');
+  await expect(state(page)).toContainText('Disarmed');
+  await clouds.change({ crow: { panels: { [HOME]: { areas: { 0: { state: 'armed' } } } } } });
+  await page.clock.fastForward(5 * 60_000);
+  await expect(state(page)).toContainText('Armed');
+});
+
 test('what another phone does is shown, also during the countdown', async ({ page, clouds }) => {
   const set = (state: string) => clouds.change({ crow: { panels: { [HOME]: { areas: { 0: { state } } } } } });
   await open(page, 'Home');

@@ -28,6 +28,9 @@ import { CrowPanelUser } from './crow-panel-user.ts';
 import { HubAreas } from './hub-areas.ts';
 import { TycoAreas } from './tyco-areas.ts';
 
+/** Milliseconds. */
+const LEFT_OPEN = 5 * 60_000;
+
 /** What people open the app for: whether their home is armed, and the buttons that change it. */
 @Component({
   selector: 'app-control',
@@ -67,7 +70,11 @@ export class ControlPage {
     const menu = inject(PanelMenu);
     effect(() => menu.setReachable(!this.context.serverFail()));
     this.events.changed.pipe(takeUntilDestroyed()).subscribe(() => void this.areas.refresh());
-    inject(DestroyRef).onDestroy(inject(Device).onResume(() => this.resume()));
+    const destroyRef = inject(DestroyRef);
+    destroyRef.onDestroy(inject(Device).onResume(() => this.resume()));
+    // Left open, on a tablet on the wall, the page would go on showing what was true this morning.
+    const timer = setInterval(() => document.visibilityState === 'visible' && !this.arming.isRunning() && this.catchUp(), LEFT_OPEN);
+    destroyRef.onDestroy(() => clearInterval(timer));
     // Every entry makes a new page. So it asks at once, while the framework still builds the screen.
     void this.areas.reload();
     void this.order.read();
@@ -86,6 +93,10 @@ export class ControlPage {
 
   private resume(): void {
     void this.logger.addLogItem('PAGE_REFRESHED_OPEN_FROM_BG', { vendor: this.context.type() });
+    this.catchUp();
+  }
+
+  private catchUp(): void {
     const isOld = this.areas.doubtOld();
     if (this.context.type() === 'ajax') return;
     // After a long time nothing on the page can be trusted, neither a lock nor "Everything is OK".
