@@ -1,24 +1,22 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { Store } from '#platform/store';
-import { AccountService } from '#core/account.service';
+import { CrowSession } from '#core/crow-session';
 import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
-import { VendorSignIn } from '#core/vendor-sign-in.service';
 import { SdkService } from '#sdk/sdk.service';
 import type { CrowPanelForm } from './crow-panel-fields.component.ts';
 
 /** Adds panels to an account of the Crow cloud. */
 @Injectable()
 export class CrowPanelAdding {
-  private readonly account = inject(AccountService);
+  private readonly crowSession = inject(CrowSession);
   private readonly destroyRef = inject(DestroyRef);
   private readonly logger = inject(LoggerService);
   private readonly navigation = inject(Navigation);
   private readonly sdk = inject(SdkService);
-  private readonly signIn = inject(VendorSignIn);
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
 
@@ -30,15 +28,14 @@ export class CrowPanelAdding {
       await this.sdk.addPanel({ token, body });
     } catch (error) {
       if ((error as { status?: number }).status !== 401) throw error;
-      await this.sdk.addPanel({ token: await this.renewToken(error), body });
+      await this.sdk.addPanel({ token: await this.renewToken(token, error), body });
     }
   }
 
   /** It may run out while somebody looks for the panel's data. */
-  private async renewToken(refusal: unknown): Promise<string> {
-    const user = await this.account.current();
-    const result = user && (await this.signIn.crow(user));
-    if (result && 'token' in result) return result.token;
+  private async renewToken(refused: string, refusal: unknown): Promise<string> {
+    const token = await this.crowSession.renew(refused);
+    if (token) return token;
     await this.store.remove('access_token');
     throw refusal;
   }
