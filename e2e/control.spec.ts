@@ -162,6 +162,11 @@ test('what another phone does is shown, also during the countdown', async ({ pag
   await area(page, 'House').click(); // reads the events, which tell of it
   await expect(state(page)).toContainText('Disarmed');
 
+  await set('armed'); // the page doesn't know it yet
+  await page.getByRole('button', { name: 'Disarm', exact: true }).click();
+  await expect.poll(() => areasOf(clouds)).toEqual(['disarmed', 'disarmed']);
+  await expect(state(page)).toContainText(/Disarmed\s*Anna Berg/i);
+
   await hold(page, 'Arm');
   await expect(state(page)).toContainText('Armed');
   await set('disarmed');

@@ -75,12 +75,17 @@ export class ArmControlsComponent {
     this.context.commanded.next();
   }
 
-  protected order(order: Order): void {
+  protected async order(order: Order): Promise<void> {
     const area = this.area();
-    const isDone = this.state() === { arm: 'armed', stay: 'stay', disarm: 'disarmed' }[order];
+    const isDone = () => !this.areas.doubt() && this.areas.find(area.id)?.state === { arm: 'armed', stay: 'stay', disarm: 'disarmed' }[order];
     // While another order is on its way, the state is about to change.
-    if (!isDone || this.arming.isSending(area.id)) void this.arming.send(area, order);
-    else void this.areas.refresh(); // perhaps it isn't so any more
+    if (isDone() && !this.arming.isSending(area.id)) {
+      // Since it was read, somebody else may have changed it. Who wants to disarm then isn't left before an armed home.
+      this.context.commanded.next();
+      await this.areas.refresh();
+      if (isDone()) return;
+    }
+    void this.arming.send(area, order);
   }
 
   /** The devices of a room, over this page. From there people may want to go to the devices' or the rooms' own page. */
