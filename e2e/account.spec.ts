@@ -110,6 +110,7 @@ for (const [name, fault] of LOST) {
 
 test('a new account: unequal passwords, the policy, and the same address again', async ({ page, clouds }) => {
   const register = async (email: string, again = PASSWORD) => {
+    await expect(page.locator('sh-login')).toHaveCount(0); // the page before has fields of the same names
     await field(page, 'E-mail').fill(email);
     await field(page, 'Password').fill(PASSWORD);
     await field(page, 'Confirm password').fill(again);
