@@ -48,8 +48,9 @@ export class Modals {
       ...(cssClass && { cssClass }),
       ...(inputs && { componentProps: inputs }),
     });
+    modal.addEventListener('ionModalWillPresent', () => nameOf(modal)); // before it gets the focus
     await modal.present();
-    nameOf(modal);
+    nameOf(modal); // a title that came later
     return modal;
   }
 
