@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { frame } from '#testing/page';
 import { Store } from '#platform/store';
 import { CurrentPanel } from './current-panel.ts';
-import { LoggerService } from './logger.service.ts';
+import { LoggerService } from '#core/logger.service';
 
 describe('the open panel', () => {
   let store: Store;

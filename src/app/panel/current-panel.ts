@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
-import { LoggerService } from './logger.service.ts';
-import { SessionService, type OpenPanel } from './session.service.ts';
+import { LoggerService } from '#core/logger.service';
+import { SessionService, type OpenPanel } from '#core/session.service';
 
 /** The open panel with tokens that still count: a hub's last for minutes only. */
 @Injectable({ providedIn: 'root' })
