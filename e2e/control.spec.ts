@@ -111,7 +111,12 @@ test('a panel that comes online is noticed, and an expired session leads back to
   await expect(page.getByText('Area is stay armed')).toBeVisible();
   await expect(state(page)).toContainText(/Stay\s*Anna Berg/);
 
+  // A session that ran out is renewed. When the code no longer opens the panel, people have to.
   await clouds.change({ powermanage: { servers: { 'pm9.example.com': { sessions: null } } } });
+  await comeBack(page);
+  await expect(state(page)).toContainText(/Stay\s*Anna Berg/);
+  await clouds.change({ powermanage: { servers: { 'pm9.example.com': { sessions: null } } } });
+  await clouds.fail({ service: 'powermanage', match: 'panel/login', status: 403, body: { error: 'WrongUserCode' } });
   await comeBack(page);
   await expect(page.getByText('Session expired')).toBeVisible();
   await expect(page).toHaveURL(/start-panel$/);

@@ -67,6 +67,7 @@ export class AppComponent {
 
   private trackScreens(): void {
     this.router.events.pipe(filter(event => event instanceof NavigationEnd)).subscribe(() => {
+      void this.overlays.endQuestions();
       void this.log.logAnalytics('screen_view', { screen_name: patternOf(this.router.routerState.snapshot.root) });
     });
   }

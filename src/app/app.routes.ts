@@ -1,5 +1,5 @@
 import type { Route, Routes } from '@angular/router';
-import { isSignedIn } from '#core/signed-in.guard';
+import { isSignedIn, toOpenPanel } from '#core/signed-in.guard';
 import { plain } from '#ui/plain-route';
 
 const loadLogin = () => import('./account/login.page.ts');
@@ -26,18 +26,14 @@ export const routes: Routes = [
     loadChildren: () => import('./pages/add-panel/add-panel.routes.ts').then(({ addPanelRoutes }) => addPanelRoutes),
   },
   { path: 'registration', loadComponent: () => import('./account/registration.page.ts').then(({ RegistrationPage }) => RegistrationPage) },
-  {
-    path: 'sensors',
-    canActivate: [isSignedIn],
-    loadComponent: () => import('./pages/sensors/sensors.page.ts').then(({ SensorsPage }) => SensorsPage),
-  },
-  { path: 'widget-select', ...plain('WIDGET_SETUP') },
+  { path: 'sensors', canActivate: [isSignedIn, toOpenPanel('sensors')], children: [] },
+  { path: 'widget-select', canActivate: [isSignedIn], ...plain('WIDGET_SETUP') },
   {
     path: 'terms-and-conditions',
     loadComponent: () => import('./account/terms-and-conditions.page.ts').then(({ TermsAndConditionsPage }) => TermsAndConditionsPage),
   },
-  { path: 'alarms', canActivate: [isSignedIn], loadComponent: () => import('./pages/alarms/alarms.page.ts').then(({ AlarmsPage }) => AlarmsPage) },
-  { path: 'zwave', ...plain('Z-Wave') },
+  { path: 'alarms', canActivate: [isSignedIn, toOpenPanel('alarms')], children: [] },
+  { path: 'zwave', canActivate: [isSignedIn], ...plain('Z-Wave') },
   { path: 'norvane1-migration', ...plain('START_MIGRATE_V1') },
   { path: '**', redirectTo: 'login' },
 ];

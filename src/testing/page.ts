@@ -2,11 +2,14 @@ import { ApplicationRef, inject, provideAppInitializer, type EnvironmentProvider
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { vi } from 'vitest';
+import { AccountService } from '#core/account.service';
 import { AppLog } from '#core/app-log';
 import { provideIonic } from '#core/ionic';
 import { markup, type Message } from '#core/markup';
 import { Overlays } from '#core/overlays';
+import type { AccountRecord } from '#core/records';
 import { TranslateService } from '#core/translate.service';
+import { PANEL_PROVIDERS } from '#panel/providers';
 import en from '../assets/i18n/en.json';
 
 /** What the app told the user and its log, in place of the real toasts, questions and documents. */
@@ -46,7 +49,11 @@ export const frame = (): (Provider | EnvironmentProviders)[] => [
   Told,
   { provide: Overlays, useFactory: (told: Told) => overlays(told), deps: [Told] },
   { provide: AppLog, useFactory: (told: Told) => log(told), deps: [Told] },
+  PANEL_PROVIDERS,
 ];
+
+/** As after a completed sign-in. */
+export const signedIn = (user: AccountRecord): Promise<void> => TestBed.inject(AccountService).begin(user);
 
 export const told = (): Told => TestBed.inject(Told);
 

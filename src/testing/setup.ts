@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 
 // The files share one window.
-beforeEach(() => localStorage.clear());
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+});
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();

@@ -10,6 +10,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { Subscription } from 'rxjs';
 import { Device } from '#platform/device';
 import { Store } from '#platform/store';
+import { AccountService } from '#core/account.service';
 import { AppLog } from '#core/app-log';
 import { AuthService } from '#core/auth.service';
 import { isOffline } from '#core/failure-text';
@@ -77,6 +78,7 @@ export class LoginPage implements OnInit {
   protected readonly hasMigration = this.theme.brand !== 'pelmor';
 
   constructor() {
+    inject(AccountService).end();
     // The backend's SDK is heavy. It follows when the form stands, while the user types.
     afterNextRender(() => {
       const timer = setTimeout(() => void Promise.all([this.auth.currentUser(), loadCompletion(), loadProviders()]).catch(() => undefined), 500);

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import type { BackendUser } from '#platform/backend-auth';
 import { Store } from '#platform/store';
+import { AccountService } from '#core/account.service';
 import { AppLog } from '#core/app-log';
 import { AuthService } from '#core/auth.service';
 import { EncryptionService } from '#core/encryption.service';
@@ -27,6 +28,7 @@ export interface SignIn {
 /** What every sign-in ends with: the account's record on the phone, and the list of systems. */
 @Injectable({ providedIn: 'root' })
 export class SignInCompletion {
+  private readonly account = inject(AccountService);
   private readonly auth = inject(AuthService);
   private readonly encryption = inject(EncryptionService);
   private readonly log = inject(AppLog);
@@ -51,11 +53,12 @@ export class SignInCompletion {
         return 'failed';
       }
       const record = found ? await this.withTypedPassword(found, signIn.password) : await this.createRecord(signIn);
-      await this.store.set('user', record);
+      await this.account.begin(record);
       if (!(await this.navigation.toRoot('/start-panel'))) throw new Error('The list of systems cannot be shown');
       void this.loginLog(signIn, record, isNew).catch(error => this.logger.handleError(error));
       return 'done';
     } catch (error) {
+      this.account.end();
       this.logger.showToast(this.tp.transform(isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG'), 3000, 'top');
       void this.logger.handleError(error);
       return isOffline(error) ? 'offline' : 'failed';

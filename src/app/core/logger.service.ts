@@ -1,11 +1,11 @@
 import { Injectable, Injector, inject } from '@angular/core';
+import type { HttpFailure } from '#platform/http-request';
 import { AppLog } from './app-log.ts';
-import { mentions } from './failure-text.ts';
 import type { Message } from './markup.ts';
 import { Overlays, type ToastColor } from './overlays.ts';
-import type { OpenPanel } from './session.service.ts';
+import { SessionService, type OpenPanel } from './session.service.ts';
 import { TranslatePipe } from './translate.pipe.ts';
-import type { HubTokens, VendorSessions } from './vendor-sessions.ts';
+import type { VendorSessions } from './vendor-sessions.ts';
 
 interface Reported {
   code?: unknown;
@@ -22,6 +22,7 @@ export class LoggerService {
   private readonly injector = inject(Injector);
   private readonly log = inject(AppLog);
   private readonly overlays = inject(Overlays);
+  private readonly session = inject(SessionService);
   private readonly tp = inject(TranslatePipe);
 
   showToast(message: Message, duration?: number, position?: 'top' | 'bottom', color?: ToastColor): void {
@@ -75,24 +76,25 @@ export class LoggerService {
     await (await this.sessions()).sessionExpired(uToken, sToken);
   }
 
-  /** At the entry of a hub's page: the session's new tokens. Nothing when it is over; the user has been told then. */
-  async refreshAjaxToken(): Promise<HubTokens | undefined> {
-    return (await this.sessions()).refreshAjaxToken();
-  }
-
   /**
-   * For every failed call of an open panel's vendor: logs it, and ends a session that the vendor doesn't know any more. A
-   * hub's refusals are also told to the user; what other vendors refused, the page tells. Answers whether the user knows.
+   * For every failed call of an open panel's vendor: logs it, and ends a session that couldn't be renewed. A hub's refusals are
+   * also told to the user; what other vendors refused, the page tells. Answers whether there is nothing more to say.
    */
   async handlePanelError(panel: OpenPanel, err: unknown): Promise<boolean> {
+    const open = await this.session.openPanel();
+    if (open && (open.type !== panel.type || open.id !== panel.id)) {
+      await this.handleError(err); // people look at another home by now
+      return true;
+    }
     if (panel.type === 'ajax') {
       await this.handleAjaxError(err);
       return true;
     }
-    const isOver = panel.type === 'tyco' && mentions(err, 'WrongUserToken', 'SessionTokenNotFound', 'Unable to recognize session token');
     await this.handleError(err);
-    if (isOver) await this.sessionExpired(panel.tyco.uToken, panel.tyco.sToken);
-    return isOver;
+    if (!(err as HttpFailure | undefined)?.isSessionOver) return false;
+    if (panel.type === 'tyco') await this.sessionExpired(panel.tyco.uToken, panel.tyco.sToken);
+    else await (await this.sessions()).crowTokenExpired();
+    return true;
   }
 
   /** Returns to the list of systems when the back office ends the contract of the open one. */

@@ -1,5 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { Store } from '#platform/store';
+import { AccountService } from './account.service.ts';
 import { AppLog } from './app-log.ts';
 import { AuthService } from './auth.service.ts';
 import { FirebaseService } from './firebase.service.ts';
@@ -7,6 +8,7 @@ import { LoggerService } from './logger.service.ts';
 import { Navigation } from './navigation.ts';
 import { SessionService } from './session.service.ts';
 import { TranslatePipe } from './translate.pipe.ts';
+import type { TextKey } from './translate.service.ts';
 import { within } from './within.ts';
 
 /** Longest wait for a cloud that is told goodbye. */
@@ -15,6 +17,7 @@ const PATIENCE = 5000;
 /** The one way out, for every place that logs out. Nothing that a cloud does keeps the user in. */
 @Injectable({ providedIn: 'root' })
 export class LogoutService {
+  private readonly account = inject(AccountService);
   private readonly auth = inject(AuthService);
   private readonly firebase = inject(FirebaseService);
   private readonly injector = inject(Injector);
@@ -41,6 +44,27 @@ export class LogoutService {
     await this.forgetUser();
   }
 
+  /** The backend no longer knows this sign-in: the password was changed, or the phone was reported as stolen. */
+  async expire(): Promise<void> {
+    await this.forgetUser();
+    await this.toForm('USER_SESSION_EXPIRED', 4000);
+  }
+
+  /** In another tab somebody has logged out, or another person signed in. What the tabs share is that one's business. */
+  async leaveTab(): Promise<void> {
+    this.account.end();
+    this.session.end();
+    this.log.forget();
+    await this.store.leaveTab();
+    await this.toForm('LOGGED_OUT', 1500);
+  }
+
+  private async toForm(reason: TextKey, duration: number): Promise<void> {
+    await this.logger.closeModal();
+    this.logger.showToast(this.tp.transform(reason), duration, 'top');
+    await this.navigation.toRoot('/login');
+  }
+
   private async run(): Promise<void> {
     void this.logger.presentLoading(); // the page below has lost its panel already
     const { user, fcm_token: pushToken } = await this.store.read('user', 'fcm_token');
@@ -51,13 +75,13 @@ export class LogoutService {
     }
     await Promise.all(farewells);
     await this.farewell(this.auth.logoutUser());
-    this.logger.showToast(this.tp.transform('LOGGED_OUT'), 1500, 'top');
-    await this.navigation.toRoot('/login');
+    await this.toForm('LOGGED_OUT', 1500);
   }
 
   /** Resolves when the phone is clean; `farewells` when the vendors' clouds know. */
   private async forgetUser(): Promise<{ farewells: Promise<unknown>[] }> {
     const stored = await this.store.read('access_token', 'userToken', 'sessionToken', 'serverUrl', 'serverVersion', 'pType', 'fcm_token');
+    this.account.end();
     await this.session.clearButPreferences();
     // As long as it stands in this user's record, the phone gets this user's alarms: so the next one must get a new token.
     if (stored.fcm_token !== null) await this.store.set('fcm_token', '');

@@ -1,4 +1,4 @@
-import { EnvironmentInjector, Injectable, inject, runInInjectionContext, type Type } from '@angular/core';
+import { EnvironmentInjector, Injectable, Injector, inject, runInInjectionContext, type Type } from '@angular/core';
 import type { ModalController } from '@ionic/angular/modal-controller';
 
 interface Look {
@@ -14,11 +14,21 @@ export interface Outcome<Result> {
   role?: string;
 }
 
-/** Pages above the current one. Ionic's part for them is loaded with the first. */
+/** Made with the first modal, for all. */
+@Injectable({ providedIn: 'root' })
+class Shared {
+  controller?: ModalController;
+}
+
+/**
+ * Pages above the current one. Ionic's part for them is loaded with the first. An open panel has its own, so that the pages
+ * which open over its pages find what belongs to that panel.
+ */
 @Injectable({ providedIn: 'root' })
 export class Modals {
-  private readonly injector = inject(EnvironmentInjector);
-  private controller?: ModalController;
+  private readonly environment = inject(EnvironmentInjector);
+  private readonly shared = inject(Shared);
+  private readonly injector = inject(Injector);
   private readonly opening = new Set<Type<unknown>>();
 
   /** What the page was dismissed with; undefined when it was closed otherwise. */
@@ -41,9 +51,10 @@ export class Modals {
 
   private async present(component: Type<unknown>, { cssClass, inputs, closesOutside = false }: Look): Promise<HTMLIonModalElement> {
     const { ModalController } = await import('@ionic/angular/modal-controller');
-    this.controller ??= runInInjectionContext(this.injector, () => new ModalController());
-    const modal = await this.controller.create({
+    this.shared.controller ??= runInInjectionContext(this.environment, () => new ModalController());
+    const modal = await this.shared.controller.create({
       component,
+      injector: this.injector,
       backdropDismiss: closesOutside,
       ...(cssClass && { cssClass }),
       ...(inputs && { componentProps: inputs }),
@@ -61,7 +72,7 @@ export class Modals {
 
   /** The topmost one, if any is open. */
   async top(): Promise<HTMLIonModalElement | undefined> {
-    return this.controller?.getTop();
+    return this.shared.controller?.getTop();
   }
 }
 

@@ -179,10 +179,21 @@ export class Overlays {
     await this.openAlert({ header, subHeader, buttons: [{ text: this.tp.transform('OK'), cssClass: 'dark' }] });
   }
 
+  /** People are on another page by now: who asked can't use the answer any more. */
+  async endQuestions(): Promise<void> {
+    await Promise.all([...this.asked].map(alert => alert.dismiss(undefined, 'ended')));
+  }
+
+  private readonly asked = new Set<HTMLIonAlertElement>();
+
   private async openAlert({ message, subHeader, ...options }: Alert): Promise<HTMLIonAlertElement> {
     const { AlertController } = await import('@ionic/angular/alert-controller');
     const texts = { ...(message && { message: markup(message) }), ...(subHeader && { subHeader }) };
     const alert = await this.injector.get(AlertController).create({ backdropDismiss: false, ...options, ...texts });
+    if (options.buttons.length > 1) {
+      this.asked.add(alert);
+      void alert.onDidDismiss().then(() => this.asked.delete(alert));
+    }
     await alert.present();
     return alert;
   }

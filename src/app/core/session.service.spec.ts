@@ -36,13 +36,13 @@ it('never takes the session of one PowerManage panel for another, whose address 
   const [session, store] = [TestBed.inject(SessionService), TestBed.inject(Store)];
   await store.write({ macAndName: 'Old-tyco-1' });
   await session.preparePanel({ type: 'tyco', serial: '9A', url: 'pm9.example.com', apiVersion: 9, uToken: 'user', sToken: 'session' });
-  for (const [key, sToken] of [
-    ['Cabin-tyco-9A', 'session'],
-    ['Cabin-tyco-9A', 'session'],
-    ['Harbour-tyco-8B', ''],
+  for (const [key, isEntered] of [
+    ['Cabin-tyco-9A', true],
+    ['Cabin-tyco-9A', true],
+    ['Harbour-tyco-8B', false],
   ] as const) {
-    await session.enterPanel(key);
-    expect(await session.openPanel()).toMatchObject({ key, tyco: { sToken } });
+    expect(await session.enterPanel(key)).toBe(isEntered);
+    expect(await session.openPanel()).toMatchObject({ key: 'Cabin-tyco-9A', tyco: { sToken: 'session' } });
   }
 });
 

@@ -16,7 +16,7 @@ interface Panel {
 /** The open panel with the credentials of its vendor's cloud, as they were at one moment. */
 export type OpenPanel =
   | (Panel & { type: 'crow'; /** For each call of `sdk`. */ crow: { token: string; control_panel_mac: string } })
-  | (Panel & { type: 'tyco'; tyco: { uToken: string; sToken: string; url: string; apiVersion: number } })
+  | (Panel & { type: 'tyco'; tyco: { uToken: string; sToken: string; url: string; apiVersion: number; /** For a new session. */ panelSerial: string } })
   | (Panel & { type: 'ajax'; ajax: { token: string; apiKey: string }; userId: string; hubId: string; role: StoredValues['ajaxRole'] });
 
 /** What a vendor's cloud said when a panel was opened there. */
@@ -25,12 +25,6 @@ export type NewPanel = { /** Of its record in the back office; Crow panels may h
   | { type: 'tyco'; serial: string; url: string; apiVersion: number; uToken: string; sToken: string }
   | { type: 'ajax'; role: StoredValues['ajaxRole']; user: StoredValues['ajaxUser'] }
 );
-
-interface Tokens {
-  token?: unknown;
-  uToken?: unknown;
-  sToken?: unknown;
-}
 
 const PANEL_KEYS = [
   'macAndName',
@@ -56,13 +50,13 @@ export class SessionService {
   /** Nothing may be stored for this user any more: what watches the backend ends with it. */
   readonly ended = new Subject<void>();
 
-  /** The hub's token whose renewal has begun. That it is refused doesn't end the session, also without a connection: a renewal decides. */
-  runOut: string | null = null;
+  /** Grows with each end. What was asked for before doesn't concern who is signed in now. */
+  ends = 0;
 
   /** Since the app has started, its last panel was opened again, or the user had to choose. From now on the user always does. */
   hasResumed = false;
 
-  /** Undefined when none is open. A missing token reads as the empty text: the vendor's refusal then ends the session. */
+  /** Undefined when none is open. A missing token reads as the empty text, and is renewed with the first call. */
   async openPanel(): Promise<OpenPanel | undefined> {
     const stored = await this.store.read(...PANEL_KEYS);
     if (!stored.macAndName) return undefined;
@@ -73,7 +67,13 @@ export class SessionService {
       return {
         ...panel,
         type,
-        tyco: { uToken: stored.userToken ?? '', sToken: stored.sessionToken ?? '', url: stored.serverUrl ?? '', apiVersion: Number(stored.serverVersion) },
+        tyco: {
+          uToken: stored.userToken ?? '',
+          sToken: stored.sessionToken ?? '',
+          url: stored.serverUrl ?? '',
+          apiVersion: Number(stored.serverVersion),
+          panelSerial: id,
+        },
       };
     }
     if (type !== 'ajax') return undefined;
@@ -85,15 +85,6 @@ export class SessionService {
       hubId: id,
       role: stored.ajaxRole ?? 'USER',
     };
-  }
-
-  /** Whether the tokens that a request was sent with are still the present ones. One that wasn't sent doesn't count. */
-  async holds(vendor: string, { token, uToken, sToken }: Tokens): Promise<boolean> {
-    const stored = await this.store.read('access_token', 'ajaxToken', 'userToken', 'userTokens', 'sessionToken');
-    if (vendor === 'Crow') return !token || token === stored.access_token;
-    if (vendor === 'Ajax') return !token || (token === stored.ajaxToken && token !== this.runOut);
-    const userTokens: unknown[] = [stored.userToken, ...Object.values(stored.userTokens ?? {})];
-    return (!uToken || userTokens.includes(uToken)) && (!sToken || sToken === stored.sessionToken);
   }
 
   /** Before the way to a panel: all that its pages read, together, so that no token goes to another panel's server. */
@@ -114,22 +105,30 @@ export class SessionService {
     });
   }
 
-  /** The key of a panel's route becomes the open panel. */
-  async enterPanel(key: string): Promise<void> {
+  /** The key of a panel's route becomes the open panel. False when it must be chosen from the list first. */
+  async enterPanel(key: string): Promise<boolean> {
     const { type, id } = parsePanelKey(key);
     const before = await this.store.get('macAndName');
-    // An address can lead here past the list. The session then is another panel's, and the server would show and arm that one.
+    // An address can lead here past the list. Server and session then are another panel's, and that one would be shown and armed.
     const isForeign = !!before && parsePanelKey(before).id !== id;
-    await this.store.write({ macAndName: key, ...(type && { pType: type }), ...(isForeign && { sessionToken: undefined }) });
+    if (isForeign && type === 'tyco') return false;
+    await this.store.write({ macAndName: key, ...(type && { pType: type }), ...(isForeign && { ajaxRole: undefined, ajaxUser: undefined }) });
+    return !!(await this.openPanel());
   }
 
   async leavePanel(): Promise<void> {
     await this.store.remove('sessionToken', 'macAndName');
   }
 
+  /** For everything that still runs for the user. */
+  end(): void {
+    this.ends++;
+    this.ended.next();
+  }
+
   /** Everything of the user goes; what belongs to the phone stays. */
   async clearButPreferences(): Promise<void> {
-    this.ended.next();
+    this.end();
     const stored = await this.store.read(...KEPT);
     if (stored.bioAuth !== true) stored.bioEmail = null;
     await this.store.clear();

@@ -1,9 +1,22 @@
-import { inject } from '@angular/core';
+import { Injector, inject } from '@angular/core';
 import { RedirectCommand, Router, type CanActivateFn } from '@angular/router';
-import { Store } from '#platform/store';
+import { AccountService } from './account.service.ts';
+import { panelPath } from './panel-key.ts';
+import { SessionService } from './session.service.ts';
 
-/** Nobody comes back after a logout, whatever the history still holds. */
+/** Only who has signed in since the app was started, whatever the history or an address says. */
 export const isSignedIn: CanActivateFn = async () => {
-  const router = inject(Router);
-  return !!(await inject(Store).get('user')) || new RedirectCommand(router.parseUrl('/login'), { replaceUrl: true });
+  const [injector, router] = [inject(Injector), inject(Router)];
+  if (!(await inject(AccountService).current())) return new RedirectCommand(router.parseUrl('/login'), { replaceUrl: true });
+  void import('./session-watch.ts').then(({ SessionWatch }) => injector.get(SessionWatch)).catch(() => undefined);
+  return true;
 };
+
+/** Leads to a page of the open panel, or to the list of systems when none is open. */
+export const toOpenPanel =
+  (page: string): CanActivateFn =>
+  async () => {
+    const router = inject(Router);
+    const panel = await inject(SessionService).openPanel();
+    return new RedirectCommand(router.parseUrl(panel ? panelPath(panel.key, page) : '/start-panel'), { replaceUrl: true });
+  };

@@ -6,10 +6,9 @@ import { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { SdkService } from '#sdk/sdk.service';
 import { Navigation } from './navigation.ts';
-import { SessionService } from './session.service.ts';
 import { VendorSessions } from './vendor-sessions.ts';
 
-const sdk = { getRefreshToken: vi.fn(), logoutTyco: vi.fn() };
+const sdk = { logoutTyco: vi.fn() };
 const systems = new Subject<unknown>();
 const toRoot = vi.fn();
 let sessions: VendorSessions;
@@ -24,7 +23,6 @@ beforeEach(async () => {
       { provide: Documents, useValue: { live: () => systems } },
     ],
   });
-  sdk.getRefreshToken.mockReset();
   sdk.logoutTyco.mockReset().mockResolvedValue({});
   toRoot.mockReset();
   sessions = TestBed.inject(VendorSessions);
@@ -32,73 +30,10 @@ beforeEach(async () => {
   await store.write({ ajaxUID: 'A1', ajaxToken: 'old', ajaxRefreshToken: 'refresh', macAndName: 'Flat-ajax-77', pType: 'ajax' });
 });
 
-const signedIn = { aToken: 'new', rToken: 'next' };
-
 describe('the session of a hub', () => {
-  it('is renewed once for ten callers', async () => {
-    sdk.getRefreshToken.mockResolvedValue({ sessionToken: 'new', refreshToken: 'next' });
-    expect(await Promise.all(Array.from({ length: 10 }, () => sessions.refreshAjaxToken()))).toEqual(Array(10).fill(signedIn));
-    expect(sdk.getRefreshToken.mock.calls).toEqual([['A1', 'refresh']]);
-    expect(await store.read('ajaxToken', 'ajaxRefreshToken')).toEqual({ ajaxToken: 'new', ajaxRefreshToken: 'next' });
-  });
-
-  it('is renewed for the pages that follow each other only after a minute', async () => {
-    vi.useFakeTimers({ toFake: ['Date'] });
-    sdk.getRefreshToken.mockResolvedValue({ sessionToken: 'new', refreshToken: 'next' });
-    for (let page = 0; page < 3; page++) expect(await sessions.refreshAjaxToken()).toEqual(signedIn);
-    expect(sdk.getRefreshToken).toHaveBeenCalledTimes(1);
-    vi.setSystemTime(Date.now() + 60_000);
-    await sessions.refreshAjaxToken();
-    expect(sdk.getRefreshToken).toHaveBeenLastCalledWith('A1', 'next');
-  });
-
-  it('ends once when the cloud refuses', async () => {
-    sdk.getRefreshToken.mockRejectedValue(new HttpFailure('Refused with 401', 401));
-    expect(await Promise.all([sessions.refreshAjaxToken(), sessions.refreshAjaxToken()])).toEqual([undefined, undefined]);
-    expect(await store.read('ajaxUID', 'ajaxToken', 'ajaxRefreshToken', 'macAndName')).toEqual({
-      ajaxUID: 'A1',
-      ajaxToken: null,
-      ajaxRefreshToken: null,
-      macAndName: null,
-    });
-    expect(toRoot.mock.calls).toEqual([['/start-panel']]);
-    expect(told()).toMatchObject({ toasts: ['Session expired'], log: [{ title: 'TOKEN_NULL', type: 'error' }] });
-  });
-
-  it.each([
-    ['without a connection', new HttpFailure('No connection', 0)],
-    ['when the cloud is out of order', new HttpFailure('Refused with 502', 502)],
-  ])('goes on %s', async (_, failure) => {
-    sdk.getRefreshToken.mockRejectedValue(failure);
-    expect(await sessions.refreshAjaxToken()).toEqual({ aToken: 'old', rToken: 'refresh' });
-    expect(told().toasts).toEqual([]);
-    expect(toRoot).not.toHaveBeenCalled();
-
-    // The connection is back, but the token has run out: its refusal says nothing about the session.
-    const session = TestBed.inject(SessionService);
-    expect(await session.holds('Ajax', { token: 'old' })).toBe(false);
-    sdk.getRefreshToken.mockResolvedValue({ sessionToken: 'new', refreshToken: 'next' });
-    await sessions.refreshAjaxToken();
-    expect(await session.holds('Ajax', { token: 'new' })).toBe(true);
-  });
-
-  it.each([
-    ['a renewal', () => Promise.resolve({ sessionToken: 'stale', refreshToken: 'stale' })],
-    ['a refusal', () => Promise.reject(new HttpFailure('Refused with 401', 401))],
-  ])('is not touched by %s of the one before', async (_, answer) => {
-    sdk.getRefreshToken.mockImplementation(async () => {
-      await store.write({ ajaxToken: 'new', ajaxRefreshToken: 'next' });
-      return answer();
-    });
-    expect(await sessions.refreshAjaxToken()).toEqual(signedIn);
-    expect(await store.get('ajaxRefreshToken')).toBe('next');
-    expect(toRoot).not.toHaveBeenCalled();
-  });
-
   it.each<[string, unknown, toasts: string[], isOver: boolean]>([
     ['nobody is signed in', 'TOKEN_NULL', ['Session expired'], true],
     ['the token is refused', new HttpFailure('', 401, { message: 'User is not authorized' }), ['Session expired'], true],
-    ['an outdated token is refused', Object.assign(new HttpFailure('', 401, 'User is not authorized'), { isOutdated: true }), ['Something went wrong'], false],
     ['too much was asked', new HttpFailure('', 429, '100 requests per minute exceeded'), ['Maximum requests to the server exceeded. Try again later.'], true],
     ['two reasons are given', new HttpFailure('', 400, ['Forbidden', 'RECEIVER_OFFLINE']), ['Hub is offline'], false],
     ['the words stand beside quotation marks', new HttpFailure('', 400, '{"error":"{\\"m\\":\\"WRONG_STATE\\"}"}'), ['Cannot perform this operation.'], false],

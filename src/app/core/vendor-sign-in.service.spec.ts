@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { frame } from '#testing/page';
+import { frame, signedIn } from '#testing/page';
 import { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { AuthService } from './auth.service.ts';
@@ -29,7 +29,7 @@ beforeEach(async () => {
   tokens.powerManage.mockImplementation(async ({ url }) => `token of ${url}`);
   signIn = TestBed.inject(VendorSignIn);
   store = TestBed.inject(Store);
-  await store.set('user', anna);
+  await signedIn(anna);
 });
 
 it('keeps the tokens of all servers that answer at the same time, and asks each once', async () => {
@@ -42,11 +42,11 @@ it('keeps the tokens of all servers that answer at the same time, and asks each 
 
 it('stores nothing for somebody who has left', async () => {
   tokens.crow.mockImplementation(async () => {
-    await store.set('user', { ...anna, uid: 'jonas' });
+    await signedIn({ ...anna, uid: 'jonas' });
     return 'T';
   });
   expect(await signIn.crow(anna)).toEqual({ failure: 'failed' });
-  await store.set('user', anna);
+  await signedIn(anna);
   await expect(TestBed.inject(TypedSignIn).crow(anna, 'typed')).rejects.toThrow('not signed in');
   expect(updateUserInDb_v2).not.toHaveBeenCalled();
   expect(await store.get('access_token')).toBeNull();

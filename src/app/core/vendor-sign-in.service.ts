@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Store } from '#platform/store';
+import { AccountService } from './account.service.ts';
 import { EncryptionService } from './encryption.service.ts';
 import { failureText } from './failure-text.ts';
 import type { AccountRecord } from './records.ts';
@@ -21,6 +22,7 @@ export type SignedIn = { token: string } | { failure: SignInFailure; error?: unk
  */
 @Injectable({ providedIn: 'root' })
 export class VendorSignIn {
+  private readonly account = inject(AccountService);
   private readonly encryption = inject(EncryptionService);
   private readonly store = inject(Store);
   private readonly tokens = inject(VendorTokens);
@@ -70,7 +72,7 @@ export class VendorSignIn {
       const { token, keep } = await ask();
       if (!token) return { failure: 'no-password' };
       // Nobody gets the tokens of the person who used the phone before.
-      if ((await this.store.get('user'))?.uid !== user.uid) return { failure: 'failed' };
+      if ((await this.account.current())?.uid !== user.uid) return { failure: 'failed' };
       await keep();
       return { token };
     };

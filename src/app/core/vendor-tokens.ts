@@ -19,6 +19,13 @@ export class VendorTokens {
     return given(reply, 'user_token').user_token;
   }
 
+  /** A session at one panel, with the user's code there. Old servers know no users: there the code is enough. */
+  async panel({ url, apiVersion }: Server, uToken: string, serial: string, user_code: string): Promise<string> {
+    const body = apiVersion <= 4 ? { panel_web_name: serial, user_code, app_type: 'XXXX' } : { panel_serial: serial, user_code, app_id: 'xxxxxx' };
+    const reply = await (await this.sdk()).panelLogin({ url, apiVersion, uToken, body });
+    return given(reply, 'session_token').session_token;
+  }
+
   /** With the password's digest. As the store keeps them. */
   async hub(email: string, pw: string): Promise<{ ajaxToken: string; ajaxRefreshToken: string; ajaxUID: string }> {
     const reply = await (await this.sdk()).authAjax({ body: { email, pw } });

@@ -20,7 +20,7 @@ const FOR_ALL = [0, 401, 429];
 export const isSettable = ({ state }: AjaxHub): boolean => SETTABLE.includes(state);
 
 /** The open hub, its rooms and its devices. */
-@Injectable({ providedIn: 'root' })
+@Injectable()
 export class OpenHub {
   private readonly current = inject(CurrentPanel);
   private readonly sdk = inject(SdkService);

@@ -1,4 +1,3 @@
-import { TestBed } from '@angular/core/testing';
 import { click, enterPage, settle, told } from '#testing/page';
 import { Modals } from '#core/modals';
 import { HttpFailure } from '#platform/http';
@@ -16,9 +15,8 @@ async function open(inputs: object): Promise<HTMLElement> {
     { provide: SdkService, useValue: sdk },
     { provide: Modals, useValue: { dismiss } },
   ];
-  TestBed.configureTestingModule({ providers });
   await new Store().write({ macAndName: 'Cabin-tyco-1', userToken: 'u', sessionToken: 's', serverUrl: 'pm.example.com', serverVersion: 9 });
-  return enterPage(VideoPlayPage, { inputs: { ...inputs } });
+  return enterPage(VideoPlayPage, { providers, inputs: { ...inputs } });
 }
 const source = (page: HTMLElement) => page.querySelector('source')?.src;
 

@@ -18,8 +18,8 @@ export class HttpFailure extends Error {
   override readonly name = 'HttpFailure';
   declare readonly status?: number;
   declare readonly error?: unknown;
-  /** The session that it was sent with has been replaced meanwhile, so it says nothing about the present one. */
-  declare isOutdated?: boolean;
+  /** The session has run out, and the vendor wants the user's password for another one. */
+  declare isSessionOver?: boolean;
 
   constructor(message: string, status?: number, error?: unknown) {
     super(message);

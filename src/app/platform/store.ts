@@ -4,13 +4,29 @@ import type { StoredValues } from '#core/stored-values';
 
 type Key = keyof StoredValues & string;
 
+/** The open panel, its session and what was read of it: each tab of a browser has its own. */
+const OF_THE_TAB: readonly string[] = [
+  'macAndName',
+  'pType',
+  'systemDocId',
+  'userToken',
+  'sessionToken',
+  'serverUrl',
+  'serverVersion',
+  'tycoPanelInfo',
+  'ajaxRole',
+  'ajaxUser',
+  'ajaxHub',
+  'allowHubOperation',
+] satisfies Key[];
+
 /**
  * The persistent key-value store: the only state that screens share. On phones it is the system's protected storage,
  * because tokens lie there. Calls run in the order given.
  */
 @Injectable({ providedIn: 'root' })
 export class Store {
-  private readonly body = Capacitor.isNativePlatform() ? protectedBody() : browserBody;
+  private readonly body: Promise<Body> = Capacitor.isNativePlatform() ? protectedBody() : Promise.resolve(browserBody());
   private last: Promise<unknown> = Promise.resolve();
 
   /** The value as it was written; null when there is none. */
@@ -45,6 +61,11 @@ export class Store {
     return this.write(Object.fromEntries(keys.map(key => [key, undefined])));
   }
 
+  /** Forgets the open panel of this tab alone. */
+  leaveTab(): Promise<void> {
+    return this.remove(...(OF_THE_TAB as Key[]));
+  }
+
   clear(): Promise<void> {
     return this.inTurn(async () => {
       const body = await this.body;
@@ -69,15 +90,37 @@ interface Body {
   keys(): Promise<string[]>;
 }
 
-const browserBody: Promise<Body> = Promise.resolve({
-  get: async key => localStorage.getItem(PREFIX + key),
-  set: async (key, text) => localStorage.setItem(PREFIX + key, text),
-  remove: async key => localStorage.removeItem(PREFIX + key),
-  keys: async () =>
-    Object.keys(localStorage)
-      .filter(key => key.startsWith(PREFIX))
-      .map(key => key.slice(PREFIX.length)),
-});
+/** The panel that was opened last in any tab, for the next start of the app. */
+const LAST_PANEL = `${PREFIX}lastPanel`;
+const IS_STARTED = 'tab-is-started';
+
+function browserBody(): Body {
+  const isOfTab = (key: string) => OF_THE_TAB.includes(key);
+  const place = (key: string) => (isOfTab(key) ? sessionStorage : localStorage);
+  const keysIn = (storage: Storage) => Object.keys(storage).flatMap(key => (key.startsWith(PREFIX) ? [key.slice(PREFIX.length)] : []));
+  if (!sessionStorage.getItem(IS_STARTED)) {
+    Object.assign(sessionStorage, JSON.parse(localStorage.getItem(LAST_PANEL) ?? '{}'), { [IS_STARTED]: 'true' });
+  }
+  /** Together: a panel never finds another one's session. */
+  const keepPanel = (key: string) => {
+    if (!isOfTab(key)) return;
+    const panel = Object.fromEntries(keysIn(sessionStorage).map(name => [PREFIX + name, sessionStorage.getItem(PREFIX + name)]));
+    if (Object.keys(panel).length) localStorage.setItem(LAST_PANEL, JSON.stringify(panel));
+    else localStorage.removeItem(LAST_PANEL);
+  };
+  return {
+    get: async key => place(key).getItem(PREFIX + key),
+    set: async (key, text) => {
+      place(key).setItem(PREFIX + key, text);
+      keepPanel(key);
+    },
+    remove: async key => {
+      place(key).removeItem(PREFIX + key);
+      keepPanel(key);
+    },
+    keys: async () => [...keysIn(localStorage), ...keysIn(sessionStorage)],
+  };
+}
 
 async function protectedBody(): Promise<Body> {
   const { SecureStorage, KeychainAccess } = await import('@aparajita/capacitor-secure-storage');

@@ -7,8 +7,7 @@ import { MainPage } from './main.page.ts';
 /** The pages of a panel read from the store which one is open: so it stands there before any of them exists. */
 const entersPanel: CanActivateFn = async ({ paramMap }) => {
   const [session, router] = [inject(SessionService), inject(Router)];
-  await session.enterPanel(paramMap.get('mac') ?? '');
-  return !!(await session.openPanel()) || new RedirectCommand(router.parseUrl('/start-panel'), { replaceUrl: true });
+  return (await session.enterPanel(paramMap.get('mac') ?? '')) || new RedirectCommand(router.parseUrl('/start-panel'), { replaceUrl: true });
 };
 
 /** Each path is also the id of its menu entry. */

@@ -14,7 +14,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { filter, map } from 'rxjs';
 import { SETTINGS } from '#platform/settings';
-import { Store } from '#platform/store';
+import { AccountService } from '#core/account.service';
 import { LogoutService } from '#core/logout.service';
 import { Navigation } from '#core/navigation';
 import type { NavItem } from '#core/panel-menu';
@@ -57,11 +57,11 @@ export class NavBarComponent {
   protected readonly selected = computed(() => this.navList().find(({ id }) => id && id === entryOf(this.address())));
 
   constructor() {
-    void this.showUser(inject(Store));
+    void this.showUser(inject(AccountService));
   }
 
-  private async showUser(store: Store): Promise<void> {
-    const user = await store.get('user');
+  private async showUser(account: AccountService): Promise<void> {
+    const user = await account.current();
     this.user.set([user?.firstname, user?.lastname].filter(Boolean).join(' ') || (user?.email ?? ''));
   }
 

@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
+import type { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
-import { CrowSession } from '#core/crow-session';
 import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
@@ -12,7 +12,6 @@ import type { CrowPanelForm } from './crow-panel-fields.component.ts';
 /** Adds panels to an account of the Crow cloud. */
 @Injectable()
 export class CrowPanelAdding {
-  private readonly crowSession = inject(CrowSession);
   private readonly destroyRef = inject(DestroyRef);
   private readonly logger = inject(LoggerService);
   private readonly navigation = inject(Navigation);
@@ -27,17 +26,9 @@ export class CrowPanelAdding {
     try {
       await this.sdk.addPanel({ token, body });
     } catch (error) {
-      if ((error as { status?: number }).status !== 401) throw error;
-      await this.sdk.addPanel({ token: await this.renewToken(token, error), body });
+      if ((error as HttpFailure).isSessionOver) await this.store.remove('access_token');
+      throw error;
     }
-  }
-
-  /** It may run out while somebody looks for the panel's data. */
-  private async renewToken(refused: string, refusal: unknown): Promise<string> {
-    const token = await this.crowSession.renew(refused);
-    if (token) return token;
-    await this.store.remove('access_token');
-    throw refusal;
   }
 
   /** Tells it, and shows the list with the new panel, unless the user is elsewhere by now. */

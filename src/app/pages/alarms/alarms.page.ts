@@ -19,6 +19,7 @@ import { Alarms } from './alarms.service.ts';
   selector: 'app-alarms',
   templateUrl: './alarms.page.html',
   styleUrl: './alarms.page.css',
+  providers: [Alarms],
   imports: [AlarmComponent, IonButton, IonContent, IonIcon, ListStateComponent, RefresherComponent, TranslatePipe],
 })
 export class AlarmsPage implements ViewWillEnter {

@@ -12,7 +12,7 @@ export interface Filmed {
 }
 
 /** The alarms that the server of a PowerManage panel keeps, and the panel's sirens. */
-@Injectable({ providedIn: 'root' })
+@Injectable()
 export class Alarms {
   private readonly current = inject(CurrentPanel);
   private readonly sdk = inject(SdkService);

@@ -1,6 +1,5 @@
 import { Injectable, inject } from '@angular/core';
 import { Store } from '#platform/store';
-import { LoggerService } from '#core/logger.service';
 import type { AccountRecord } from '#core/records';
 import { VendorModals } from '#core/vendor-modals';
 import { VendorSignIn } from '#core/vendor-sign-in.service';
@@ -11,7 +10,6 @@ import type { Invited, Prepared, VendorJoining } from './vendor-joining.ts';
 @Injectable()
 export class HubJoining implements VendorJoining {
   private readonly dialogs = inject(JoinDialogs);
-  private readonly logger = inject(LoggerService);
   private readonly modals = inject(VendorModals);
   private readonly signIns = inject(VendorSignIn);
   private readonly store = inject(Store);
@@ -24,7 +22,7 @@ export class HubJoining implements VendorJoining {
   }
 
   private async signIn(user: AccountRecord): Promise<string | undefined> {
-    if (await this.store.get('ajaxToken')) return (await this.logger.refreshAjaxToken())?.aToken; // it lasts for minutes only
-    return this.dialogs.tokenOf(await this.signIns.hub(user), async () => (await this.modals.openAjaxAuth(user))?.aToken);
+    const stored = await this.store.get('ajaxToken');
+    return stored ?? this.dialogs.tokenOf(await this.signIns.hub(user), async () => (await this.modals.openAjaxAuth(user))?.aToken);
   }
 }

@@ -97,6 +97,7 @@ const toRoot = vi.fn();
 
 beforeEach(() => {
   localStorage.setItem('app.user', JSON.stringify(KARI));
+  sessionStorage.setItem('signed-in', KARI.uid);
   [failing, done, crowPanels, slots] = [[], [], [], []];
   for (const mock of [...Object.values(signIn), ...Object.values(modals), scan, toRoot]) mock.mockReset();
   signIn.crow.mockResolvedValue({ token: 'C' });

@@ -33,11 +33,9 @@ export class HubLogin {
       if (access.failure === 'too-many-requests') return undefined;
       return isOffline(access.error) ? this.tell('FAILED_CONNECT', 3000) : this.askToSignIn(entry);
     }
-    const tokens = await this.logger.refreshAjaxToken();
-    if (!tokens) return undefined;
     const userId = (await this.store.get('ajaxUID')) ?? '';
     try {
-      const reply = await this.sdk.getHubInfo({ token: tokens.aToken, body: { userId, hubId: entry.mac, more: tail`users/${userId}` } });
+      const reply = await this.sdk.getHubInfo({ token: access.token, body: { userId, hubId: entry.mac, more: tail`users/${userId}` } });
       const user = HubUser.parse(reply);
       return { type: 'ajax', docId: entry.docId, role: user.hubBindingRole, user };
     } catch (error) {

@@ -1,5 +1,4 @@
 import { Injectable, inject } from '@angular/core';
-import * as z from 'zod/mini';
 import { AccountService } from '#core/account.service';
 import { failureText, isOffline } from '#core/failure-text';
 import { InvitationService } from '#core/invitation.service';
@@ -9,11 +8,9 @@ import type { NewPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { VendorModals } from '#core/vendor-modals';
-import { SdkService } from '#sdk/sdk.service';
+import { VendorTokens } from '#core/vendor-tokens';
 import type { PowerManageEntry } from './panel-list-entry.ts';
 import { VendorAccess } from './vendor-access.ts';
-
-const Session = z.object({ session_token: z.string().check(z.minLength(1)) });
 
 type Meaning = 'session over' | 'wrong code' | 'short code' | 'not verified' | TextKey;
 
@@ -43,7 +40,7 @@ export class PowerManageLogin {
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(VendorModals);
   private readonly overlays = inject(Overlays);
-  private readonly sdk = inject(SdkService);
+  private readonly tokens = inject(VendorTokens);
   private readonly tp = inject(TranslatePipe);
 
   /** Undefined when it can't be opened; the user knows why. */
@@ -52,9 +49,7 @@ export class PowerManageLogin {
     const access = isOld(entry) ? { token: '' } : await this.access.powerManage(server, attempt.stale);
     if ('failure' in access) return isOffline(access.error) ? this.tell('FAILED_CONNECT', 3000) : this.askToSignIn(entry, attempt, 'USER_AUTH_NEEDED');
     try {
-      const code = { user_code: attempt.typed || entry.userCode };
-      const body = isOld(entry) ? { panel_web_name: serial, ...code, app_type: 'XXXX' } : { panel_serial: serial, ...code, app_id: 'xxxxxx' };
-      const { session_token: sToken } = Session.parse(await this.sdk.panelLogin({ ...server, uToken: access.token, body }));
+      const sToken = await this.tokens.panel(server, access.token, serial, attempt.typed || entry.userCode);
       if (attempt.typed) void this.keepCode(docId, attempt.typed);
       return { type: 'tyco', docId, serial, ...server, uToken: access.token, sToken };
     } catch (error) {

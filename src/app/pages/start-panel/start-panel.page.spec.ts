@@ -25,6 +25,7 @@ const changeMember = vi.fn();
 beforeEach(() => {
   vi.useFakeTimers();
   localStorage.setItem('app.user', JSON.stringify({ ...emptyAccount(), uid: 'anna', email: EMAIL, firstname: 'Anna' }));
+  sessionStorage.setItem('signed-in', 'anna');
   localStorage.setItem('app.access_token', '"T"');
   contracts = {};
   office = new BehaviorSubject(answer());

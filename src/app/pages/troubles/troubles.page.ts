@@ -22,6 +22,7 @@ import { Troubles, type Source, type Trouble } from './troubles.service.ts';
   selector: 'app-troubles',
   templateUrl: './troubles.page.html',
   styleUrl: './troubles.page.css',
+  providers: [Troubles],
   imports: [IonButton, IonCard, IonContent, IonIcon, IonItem, IonSpinner, ListStateComponent, PanelWarningComponent, RefresherComponent, TranslatePipe],
 })
 export class TroublesPage implements ViewWillEnter {

@@ -28,7 +28,7 @@ const CrowDevices = z.array(z.object({ name: z.nullish(z.string()), state: flag,
 type CrowDevice = z.infer<typeof CrowDevices>[number];
 
 /** What is wrong with the open panel and its devices. */
-@Injectable({ providedIn: 'root' })
+@Injectable()
 export class Troubles {
   private readonly current = inject(CurrentPanel);
   private readonly sdk = inject(SdkService);

@@ -2,6 +2,7 @@ import { enterPage, click, find, settle, told } from '#testing/page';
 import type { CrowZone } from './crow-zone.ts';
 import { CrowZonesComponent } from './crow-zones.component.ts';
 import { CrowZones, type CrowPanel } from './crow-zones.service.ts';
+import { ZoneActions } from './zone-actions.ts';
 
 const panel: CrowPanel = { type: 'crow', key: 'Home-crow-1', id: '1', name: 'Home', crow: { token: 'token', control_panel_mac: '1' } };
 const window: CrowZone = { id: 3, name: 'Kitchen window', type: 50, state: false, bypass: false, supervision_alarm: false, areas: [0, 1, 2, 3, 4] };
@@ -13,7 +14,7 @@ describe('zones of a Crow panel', () => {
     service.list.mockResolvedValue([window]);
     service.areas.mockResolvedValue(new Map([0, 1, 2, 3, 4].map(id => [id, `Area ${'ABCDE'[id]}`])));
   });
-  const enter = () => enterPage(CrowZonesComponent, { providers: [{ provide: CrowZones, useValue: service }], inputs: { panel } });
+  const enter = () => enterPage(CrowZonesComponent, { providers: [ZoneActions, { provide: CrowZones, useValue: service }], inputs: { panel } });
   const touch = async (page: HTMLElement) => {
     const toggle = find(page, 'ion-toggle') as HTMLIonToggleElement;
     toggle.checked = !toggle.checked;

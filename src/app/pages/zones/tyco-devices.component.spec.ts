@@ -2,8 +2,9 @@ import { enterPage } from '#testing/page';
 import type { TycoDevice } from './tyco-device.ts';
 import { TycoDevicesComponent } from './tyco-devices.component.ts';
 import { TycoDevices, type TycoPanel } from './tyco-devices.service.ts';
+import { ZoneActions } from './zone-actions.ts';
 
-const tyco = { uToken: 'user', sToken: 'session', url: 'server.example.com', apiVersion: 9 };
+const tyco = { uToken: 'user', sToken: 'session', url: 'server.example.com', apiVersion: 9, panelSerial: '9A' };
 const panel: TycoPanel = { type: 'tyco', key: 'Cabin-tyco-1', id: '1', name: 'Cabin', tyco };
 const door: TycoDevice = { id: 101, device_number: 1, device_type: 'ZONE', name: 'Front door', traits: { bypass: { enabled: false } } };
 
@@ -15,7 +16,7 @@ it.each([
   { known: undefined, ofPanel: false, switches: 0 },
 ])('lets bypass a device only where the panel allows it: $known, $ofPanel', async ({ known, ofPanel, switches }) => {
   const service = { list: async () => [door], about: async () => ({ model: '', canBypass: ofPanel }), canBypass: async () => known };
-  const page = await enterPage(TycoDevicesComponent, { providers: [{ provide: TycoDevices, useValue: service }], inputs: { panel } });
+  const page = await enterPage(TycoDevicesComponent, { providers: [ZoneActions, { provide: TycoDevices, useValue: service }], inputs: { panel } });
   expect(page.textContent).toContain('Front door');
   expect(page.querySelectorAll('ion-toggle')).toHaveLength(switches);
 });

@@ -7,7 +7,7 @@ import { TranslatePipe } from '#core/translate.pipe';
 import type { Edited } from './zone-edit.page.ts';
 
 /** What people do with a zone or a device, whichever vendor it is of. */
-@Injectable({ providedIn: 'root' })
+@Injectable()
 export class ZoneActions {
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(Modals);

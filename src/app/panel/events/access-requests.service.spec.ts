@@ -1,6 +1,5 @@
 import { TestBed } from '@angular/core/testing';
 import { appear, click, frame, told } from '#testing/page';
-import { LoggerService } from '#core/logger.service';
 import { Overlays } from '#core/overlays';
 import { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
@@ -18,7 +17,6 @@ beforeEach(async () => {
   // The real question, and the toasts of the stand-in.
   const real = TestBed.runInInjectionContext(() => new Overlays());
   Object.assign(TestBed.inject(Overlays), { presentDecision: real.presentDecision.bind(real) });
-  vi.spyOn(TestBed.inject(LoggerService), 'refreshAjaxToken').mockResolvedValue({ aToken: 'new', rToken: 'next' });
   await TestBed.inject(Store).write({ macAndName: 'Flat-ajax-77', ajaxToken: 'new', ajaxUID: 'A1' });
   service = TestBed.inject(AccessRequests);
 });

@@ -1,6 +1,5 @@
 import { TestBed } from '@angular/core/testing';
 import { frame } from '#testing/page';
-import { LoggerService } from '#core/logger.service';
 import { TranslateService } from '#core/translate.service';
 import { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
@@ -23,7 +22,6 @@ beforeEach(() => {
 });
 
 describe('the log of a hub', () => {
-  const renew = vi.fn();
   /** Newest first. */
   let entries: object[];
   const happen = (count: number) => {
@@ -35,10 +33,7 @@ describe('the log of a hub', () => {
 
   beforeEach(async () => {
     entries = [];
-    renew.mockReset().mockResolvedValue({ aToken: 'new', rToken: 'next' });
-    vi.spyOn(TestBed.inject(LoggerService), 'refreshAjaxToken').mockImplementation(renew);
-    sdk.getHubInfo.mockImplementation(async ({ token, body }: { token: string; body: { more: string } }) => {
-      if (token !== 'new') throw new HttpFailure('Refused with 401', 401);
+    sdk.getHubInfo.mockImplementation(async ({ body }: { body: { more: string } }) => {
       const page = Number(/^logs(?:\?page=(\d+))?$/.exec(body.more)![1] ?? 1);
       return entries.slice((page - 1) * 20, page * 20);
     });
@@ -76,12 +71,6 @@ describe('the log of a hub', () => {
     entries.length = 19;
     expect((await service.log()).more).toBeUndefined();
   });
-
-  it('fails when the session is over', async () => {
-    renew.mockResolvedValue(undefined);
-    await expect(service.log()).rejects.toThrow('TOKEN_NULL');
-    expect(sdk.getHubInfo).not.toHaveBeenCalled();
-  });
 });
 
 it('reads as many events of a Crow panel as are wanted, and 70 for the log', async () => {
@@ -99,7 +88,9 @@ it("turns PowerManage's list round, and asks for it in the user's language", asy
   const event = (type_id: number, description: string) => ({ event: type_id, type_id, label: 'NONE', description, datetime: '2026-03-14 07:42:10' });
   sdk.getEventsTyco.mockResolvedValue([event(86, 'Larmat'), event(89, 'Avlarmat')]);
   expect((await service.latest(1)).map(({ text }) => text)).toEqual(['Avlarmat', 'Larmat']);
-  expect(sdk.getEventsTyco.mock.lastCall).toEqual([{ uToken: 'user', sToken: 'session', url: 'pm.example.com', apiVersion: 9, body: { lang: 'sv' } }]);
+  expect(sdk.getEventsTyco.mock.lastCall).toEqual([
+    { uToken: 'user', sToken: 'session', url: 'pm.example.com', apiVersion: 9, panelSerial: '123456', body: { lang: 'sv' } },
+  ]);
 });
 
 it.each([

@@ -1,0 +1,33 @@
+import { Injectable, inject } from '@angular/core';
+import { filter, fromEvent, retry, timer } from 'rxjs';
+import { AccountService } from './account.service.ts';
+import { AuthService } from './auth.service.ts';
+import { LogoutService } from './logout.service.ts';
+
+/** Milliseconds until the backend's SDK, which didn't load, is tried again. */
+const PATIENCE = 30_000;
+
+/** While somebody is signed in: a logout in another tab ends this one, too, and so does the backend's refusal. */
+@Injectable({ providedIn: 'root' })
+export class SessionWatch {
+  private readonly account = inject(AccountService);
+  private readonly logout = inject(LogoutService);
+
+  constructor() {
+    fromEvent<StorageEvent>(window, 'storage')
+      .pipe(filter(({ key }) => key === null || key === 'app.user'))
+      .subscribe(() => void this.followOtherTabs());
+    // The SDK signs the user out by itself when a new ID token is refused, and only then: a lost connection changes nothing.
+    inject(AuthService)
+      .authStateCheck.pipe(retry({ delay: () => timer(PATIENCE) }))
+      .subscribe(user => void (user || this.followBackend()));
+  }
+
+  private async followOtherTabs(): Promise<void> {
+    if (this.account.hasBegun && !(await this.account.current())) await this.logout.leaveTab();
+  }
+
+  private async followBackend(): Promise<void> {
+    if (await this.account.current()) await this.logout.expire();
+  }
+}

@@ -1,0 +1,143 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import { HttpFailure } from '#platform/http-request';
+import { Store } from '#platform/store';
+import { AccountService } from './account.service.ts';
+import { mentions } from './failure-text.ts';
+import { InvitationService, isMember } from './invitation.service.ts';
+import { VendorSignIn, type SignedIn } from './vendor-sign-in.service.ts';
+import { VendorTokens } from './vendor-tokens.ts';
+
+/** What a call was sent with. Which members it has depends on the vendor. */
+export interface Sent {
+  token?: unknown;
+  uToken?: unknown;
+  sToken?: unknown;
+  url?: unknown;
+  apiVersion?: unknown;
+  panelSerial?: unknown;
+  body?: unknown;
+}
+
+type Tokens = Pick<Sent, 'token' | 'uToken' | 'sToken'>;
+
+/** "over": the vendor wants the user's password. "useless": the token is new, so something else is wrong. */
+export type Renewal = Tokens | 'over' | 'useless';
+
+/** Milliseconds. */
+const FRESH = 60_000;
+
+/**
+ * What takes the place of tokens that a vendor's cloud no longer takes. They run out without a word, also while a panel is open.
+ * Whoever notices it at the same time shares one renewal. It fails when the cloud doesn't answer: that decides nothing.
+ */
+@Injectable({ providedIn: 'root' })
+export class VendorRenewal {
+  private readonly account = inject(AccountService);
+  private readonly injector = inject(Injector);
+  private readonly office = inject(InvitationService);
+  private readonly signIn = inject(VendorSignIn);
+  private readonly store = inject(Store);
+  private readonly tokens = inject(VendorTokens);
+
+  private readonly running = new Map<string, Promise<Renewal>>();
+  /** What each cloud gave last. Also a refusal: some block an account after a few wrong passwords. */
+  private readonly last = new Map<string, { refused: unknown; result: Renewal; time: number }>();
+
+  crow({ token }: Sent): Promise<Renewal> {
+    return this.once('crow', token, async () => {
+      const stored = await this.store.get('access_token');
+      return stored && stored !== token ? { token: stored } : this.ask(user => this.signIn.crow(user));
+    });
+  }
+
+  /** By the refresh token, or else by the password. */
+  async hub({ token, body }: Sent): Promise<Renewal> {
+    // While somebody joins, the hub's owner is asked for, too.
+    const { userId } = (body ?? {}) as { userId?: string };
+    if (userId && userId !== (await this.store.get('ajaxUID'))) return 'useless';
+    return this.once('hub', token, async () => {
+      const { ajaxToken, ajaxRefreshToken, ajaxUID } = await this.store.read('ajaxToken', 'ajaxRefreshToken', 'ajaxUID');
+      if (ajaxToken && ajaxToken !== token) return { token: ajaxToken };
+      return (ajaxUID && ajaxRefreshToken && (await this.refreshAjaxToken(ajaxUID, ajaxRefreshToken))) || this.ask(user => this.signIn.hub(user));
+    });
+  }
+
+  private async refreshAjaxToken(userId: string, refreshToken: string): Promise<Tokens | undefined> {
+    try {
+      const { SdkService } = await import('#sdk/sdk.service');
+      const reply = (await this.injector.get(SdkService).getRefreshToken(userId, refreshToken)) as { sessionToken?: string; refreshToken?: string } | undefined;
+      if (!reply?.sessionToken || !reply.refreshToken) throw new Error('The reply holds no tokens');
+      await this.store.write({ ajaxToken: reply.sessionToken, ajaxRefreshToken: reply.refreshToken });
+      return { token: reply.sessionToken };
+    } catch (error) {
+      if (isRefusal(error)) return undefined;
+      throw error;
+    }
+  }
+
+  /** A panel's session needs the user's code, which the back office keeps. Old servers know no users. */
+  async powerManage(sent: Sent, error: unknown): Promise<Renewal> {
+    const { uToken, sToken, panelSerial } = sent;
+    const server = { url: String(sent.url), apiVersion: Number(sent.apiVersion) };
+    return this.once(`${server.url} ${String(panelSerial)}`, sToken ?? uToken, async () => {
+      const isOld = server.apiVersion <= 4;
+      const stored = await this.store.read('macAndName', 'userToken', 'sessionToken');
+      const isOpen = !!panelSerial && !!stored.macAndName?.endsWith(`-${String(panelSerial)}`);
+      if (isOpen && stored.sessionToken && stored.sessionToken !== sToken) return { uToken: stored.userToken ?? '', sToken: stored.sessionToken };
+
+      const known = isOld ? '' : await this.signIn.userTokenOf(server.url);
+      const isUserOver = !isOld && (!uToken || mentions(error, 'WrongUserToken'));
+      const user =
+        isOld || (known && (!isUserOver || known !== uToken))
+          ? { uToken: known }
+          : await this.ask(account => this.signIn.powerManage(account, server), 'uToken');
+      if (typeof user === 'string' || !panelSerial) return user;
+      const code = await this.ownCode(String(panelSerial));
+      if (!code) return 'over';
+      const token = String(user.uToken);
+      const session = await this.tokens.panel(server, token, String(panelSerial), code).catch(refusal => {
+        if (isRefusal(refusal)) return undefined;
+        throw refusal;
+      });
+      if (!session) return 'over';
+      if (isOpen) await this.store.write({ userToken: token, sessionToken: session });
+      return { uToken: token, sToken: session };
+    });
+  }
+
+  private async ownCode(serial: string): Promise<string | undefined> {
+    const { email = '' } = (await this.account.current()) ?? {};
+    return (await this.office.findSystem(serial))?.users?.find(entry => isMember(entry, { email }))?.userCode;
+  }
+
+  private async ask(
+    signIn: (user: NonNullable<Awaited<ReturnType<AccountService['current']>>>) => Promise<SignedIn>,
+    name: keyof Tokens = 'token',
+  ): Promise<Renewal> {
+    const user = await this.account.current();
+    const result = user ? await signIn(user) : ({ failure: 'no-password' } as const);
+    if ('token' in result) return { [name]: result.token };
+    if (result.failure === 'refused' || result.failure === 'no-password') return 'over';
+    throw result.error ?? new HttpFailure('No connection', 0);
+  }
+
+  private once(cloud: string, refused: unknown, renew: () => Promise<Renewal>): Promise<Renewal> {
+    const last = this.last.get(cloud);
+    if (last && Date.now() - last.time < FRESH) {
+      if (last.result === 'over' && last.refused === refused) return Promise.resolve('over');
+      if (typeof last.result === 'object' && refused && Object.values(last.result).includes(refused)) return Promise.resolve('useless');
+    }
+    const running =
+      this.running.get(cloud) ??
+      renew()
+        .then(result => {
+          this.last.set(cloud, { refused, result, time: Date.now() });
+          return result;
+        })
+        .finally(() => this.running.delete(cloud));
+    this.running.set(cloud, running);
+    return running;
+  }
+}
+
+const isRefusal = (error: unknown): boolean => [400, 401, 403, 420].includes((error as { status?: number }).status ?? 0);
