@@ -16,6 +16,10 @@ export function pictureAnswers(state: CrowState, clock: Pick<Clock, 'iso'>, log:
         newestFirst(listOf(access.panel.pictures)).map(picture => pictureRecord(access, call, picture)),
       ),
     ),
+    getPicturesById: forPanel(state, (access, call) => {
+      const id = call.place['output_id'];
+      return { body: pictureRecord(access, call, { id: Number(id), ...find(access.panel.pictures, id) }) };
+    }),
     TakePictureCrow: forPanel(state, (access, request) => {
       const { panel, account } = access;
       const zone = find(panel.zones, request.place['output_id']);

@@ -92,7 +92,7 @@ test('answers every request of the screens on each version that has an address f
   const names = COMMANDS.filter(({ screens, request }) => screens && REQUESTS[request as RequestName].vendor === 'PowerManage').map(
     ({ request }) => request as RequestName,
   );
-  assert.equal(new Set(names).size, 29);
+  assert.equal(new Set(names).size, 30);
   const alarm = Object.values(pm().state.panels[CABIN.serial]!.alarms)[0]!.event;
   const places = { id: 3, set: true, period: 7, zones: 3, metrics: 'temperature', format: 'webm', urlEnd: 'arm_away' };
   const bodies: Partial<Record<RequestName, object>> = {

@@ -8,6 +8,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { carryOutOnce } from '#core/carry-out-once';
 import { EncryptionService } from '#core/encryption.service';
 import { failureText } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
@@ -20,6 +21,7 @@ import { TranslatePipe } from '#core/translate.pipe';
 import { TranslateService, type TextKey } from '#core/translate.service';
 import { TypedSignIn } from '#core/typed-sign-in';
 import { ValidationPatterns } from '#core/validation-patterns';
+import { VendorTokens } from '#core/vendor-tokens';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { LoadFailedComponent } from '#ui/load-failed.component';
@@ -59,8 +61,10 @@ export class AjaxAuthComponent implements OnInit {
   private readonly overlays = inject(Overlays);
   private readonly sdk = inject(SdkService);
   private readonly signIn = inject(TypedSignIn);
+  private readonly tokens = inject(VendorTokens);
   private readonly tp = inject(TranslatePipe);
   private readonly translate = inject(TranslateService);
+  private readonly carryOut = carryOutOnce();
 
   readonly user = input.required<AccountRecord>();
   readonly ajaxUID = input<string>();
@@ -93,15 +97,21 @@ export class AjaxAuthComponent implements OnInit {
   protected async checkUser(): Promise<void> {
     this.ajaxUser.set('CHECKING');
     try {
-      const account = await this.sdk.getAccountByEmailOrPhone({ token: '', body: { email: this.email() } });
+      const isConfirmed = await this.isConfirmed();
       this.isKnown.set(true);
-      this.ajaxUser.set((account as { confirmed?: boolean }).confirmed === true ? 'CONFIRMED' : 'NOT_CONFIRMED');
+      this.ajaxUser.set(isConfirmed ? 'CONFIRMED' : 'NOT_CONFIRMED');
     } catch (error) {
       const text = failureText(error);
       if (text.includes('Account not found')) return this.ajaxUser.set('NO');
       this.ajaxUser.set('UNCHECKED');
       if (text.includes('requests per minute') && text.includes('exceeded')) this.tell('REQUESTS_EXCEEDED', 4000);
     }
+  }
+
+  /** Fails when there is no account. */
+  private async isConfirmed(): Promise<boolean> {
+    const account = await this.sdk.getAccountByEmailOrPhone({ token: '', body: { email: this.email() } });
+    return (account as { confirmed?: boolean }).confirmed === true;
   }
 
   protected authenticate(): Promise<void> {
@@ -128,12 +138,20 @@ export class AjaxAuthComponent implements OnInit {
       agreementVersion: 0,
       phoneValidationType: 'SMS',
     };
-    const reply = (await this.sdk.createUserAjax({ body })) as { userId?: string; validationRequired?: boolean } | undefined;
-    if (!reply?.userId) throw new Error('The reply names no user');
+    const isNew = this.ajaxUser() === 'NO';
+    // Each try sends new codes, maybe to another number: so one doesn't count for the next.
+    const { validationRequired } = await carryOutOnce()(
+      async () => {
+        const reply = (await this.sdk.createUserAjax({ body })) as { userId?: string; validationRequired?: boolean } | undefined;
+        if (!reply?.userId) throw new Error('The reply names no user');
+        return reply;
+      },
+      async () => isNew && { validationRequired: !(await this.isConfirmed()) },
+    );
     this.phoneNumber.set(phone);
     this.empty('emailCode', 'phoneCode');
-    this.ajaxUser.set(reply.validationRequired === true ? 'NOT_CONFIRMED' : reply.validationRequired === false ? 'CONFIRMED' : 'NO');
-    if (reply.validationRequired) this.tell('ACTIVATION_CODES_SENT', 2000);
+    this.ajaxUser.set(validationRequired === true ? 'NOT_CONFIRMED' : validationRequired === false ? 'CONFIRMED' : 'NO');
+    if (validationRequired) this.tell('ACTIVATION_CODES_SENT', 2000);
   }
 
   /** New codes. They come with a registration, so that needs a password; or with another change of the phone number. */
@@ -173,7 +191,11 @@ export class AjaxAuthComponent implements OnInit {
     return this.do('confirm', async () => {
       const [userId, token] = [this.ajaxUID(), this.aToken()];
       const { phoneCode: phoneToken, emailCode: emailToken } = this.authenticateForm.getRawValue();
-      await this.sdk.contactInfoConfirmAjax({ ...(token && { token }), body: { email: this.email(), phoneToken, emailToken, ...(userId && { userId }) } });
+      const body = { email: this.email(), phoneToken, emailToken, ...(userId && { userId }) };
+      await this.carryOut(
+        () => this.sdk.contactInfoConfirmAjax({ ...(token && { token }), body }),
+        async () => !userId && this.isConfirmed(),
+      );
       if (userId) return this.destroyRef.destroyed ? undefined : this.modals.dismiss('SUCCESS_PHONE_CONFIRM');
       this.empty('ajaxPw');
       this.ajaxUser.set('CONFIRMED');
@@ -195,7 +217,10 @@ export class AjaxAuthComponent implements OnInit {
     if (ajaxPw !== confirmAjaxPw) return this.tell('PW_NOT_MATCH', 2500);
     await this.do('confirm', async () => {
       const newPw = await this.encryption.sha256hash(ajaxPw);
-      await this.sdk.resetPasswordConfirmAjax({ body: { phoneOrEmail: this.email(), phoneCode, mailCode, newPw } });
+      await this.carryOut(
+        () => this.sdk.resetPasswordConfirmAjax({ body: { phoneOrEmail: this.email(), phoneCode, mailCode, newPw } }),
+        () => this.tokens.hub(this.email(), newPw),
+      );
       this.empty('ajaxPw', 'confirmAjaxPw', 'emailCode', 'phoneCode');
       this.ajaxUser.set('CONFIRMED');
       this.tell('PW_CHANGED', 2500);

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { BackendUser } from '#platform/backend-auth';
 import { AppLog } from '#core/app-log';
 import { AuthService } from '#core/auth.service';
+import { carryOutOnce } from '#core/carry-out-once';
 import { EncryptionService } from '#core/encryption.service';
 import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
@@ -20,6 +21,7 @@ export class Registration {
   private readonly log = inject(AppLog);
   private readonly logger = inject(LoggerService);
   private readonly tp = inject(TranslatePipe);
+  private readonly carryOut = carryOutOnce();
 
   /** The user is told how it ended; true when the account can be used. */
   async register(account: NewAccount): Promise<boolean> {
@@ -29,7 +31,10 @@ export class Registration {
       // The backend would take any length, but the account's record couldn't hold it.
       const firebasePassword = await this.encryption.encrypt(password);
       if (!firebasePassword) return this.refuse(this.tp.transform('PW_TOO_LONG'), 2500);
-      const user = await this.auth.registToFirebaseWithEmail(email, password).catch(error => {
+      const user = await this.carryOut(
+        () => this.auth.registToFirebaseWithEmail(email, password),
+        () => this.auth.firebaseAuth(email, password),
+      ).catch(error => {
         if (!isTaken(error)) throw error;
         void this.logger.handleError(error);
         return this.takeOver(account);

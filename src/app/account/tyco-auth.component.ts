@@ -9,6 +9,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { carryOutOnce } from '#core/carry-out-once';
 import { meaningOf, type Meaning } from '#core/failure-text';
 import { InvitationService } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
@@ -18,7 +19,7 @@ import type { AccountRecord } from '#core/records';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import { TypedSignIn } from '#core/typed-sign-in';
-import { TYCO_SIGN_IN_WORDS } from '#core/vendor-tokens';
+import { TYCO_SIGN_IN_WORDS, VendorTokens } from '#core/vendor-tokens';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { LoadFailedComponent } from '#ui/load-failed.component';
@@ -70,7 +71,9 @@ export class TycoAuthComponent implements OnInit {
   private readonly modals = inject(Modals);
   private readonly sdk = inject(SdkService);
   private readonly signIn = inject(TypedSignIn);
+  private readonly tokens = inject(VendorTokens);
   private readonly tp = inject(TranslatePipe);
+  private readonly carryOut = carryOutOnce();
 
   readonly user = input.required<AccountRecord>();
   /** The server's host. */
@@ -109,7 +112,10 @@ export class TycoAuthComponent implements OnInit {
   protected registrateIU(): Promise<void> {
     return this.work.run('register', async () => {
       try {
-        await this.sdk.registInteractiveUser({ ...this.server(), body: { email: this.email() } });
+        await this.carryOut(
+          () => this.sdk.registInteractiveUser({ ...this.server(), body: { email: this.email() } }),
+          () => this.invitations.getInteractiveUser(this.email(), this.sU()),
+        );
         this.log('INTERACTIVE_REG_SUCC_EMAIL_SENT');
         this.view.set('set-password');
       } catch (error) {
@@ -140,7 +146,10 @@ export class TycoAuthComponent implements OnInit {
     await this.work.run('save', async () => {
       try {
         const body = { reset_password_code: email_access_code, new_password: newPw, app_id: 'xxxx' };
-        await this.sdk.resetPwCompleteTyco({ ...this.server(), body });
+        await this.carryOut(
+          () => this.sdk.resetPwCompleteTyco({ ...this.server(), body }),
+          () => this.tokens.powerManage(this.server(), this.email(), newPw),
+        );
       } catch (error) {
         return this.tell('INTERACTIVE_VERIFIED_ERROR', error, NEW_PASSWORD_WORDS);
       }

@@ -26,6 +26,9 @@ const sdk = {
   createUserAjax: ask(),
   changeUserPhone: ask(),
   contactInfoConfirmAjax: ask(),
+  authAjax: ask(),
+  resetPasswordAjax: ask(),
+  resetPasswordConfirmAjax: ask(),
 };
 const dismiss = vi.fn();
 const getInteractiveUser = vi.fn();
@@ -157,6 +160,35 @@ describe('Crow', () => {
     await submit(view);
     expect(told().toasts).toEqual([expect.stringContaining(text)]);
     expect(sdk.authCrow).not.toHaveBeenCalled();
+  });
+});
+
+describe('a new password that works, though nobody heard of it at first', () => {
+  const lost = refused(0, {});
+
+  it('opens the Crow account, when the next try hears that there is one already', async () => {
+    sdk.regist.mockRejectedValueOnce(lost).mockRejectedValue(refused(400, { email: ['A user is already registered with this e-mail address.'] }));
+    sdk.authCrow.mockRejectedValueOnce(lost).mockRejectedValueOnce(lost).mockResolvedValue({ access_token: 'token' });
+    const view = await open(CrowAuthComponent);
+    await click(view, 'ion-button', 'No');
+    await fill(view, 'secret', 'secret');
+    await submit(view);
+    expect([told().toasts, dismiss.mock.calls]).toEqual([['Something went wrong'], []]);
+    await submit(view);
+    expect(dismiss).toHaveBeenCalledExactlyOnceWith({ updatedUser: user, token: 'token' });
+  });
+
+  it('is kept by the hub’s cloud, when the next try hears that the codes are used up', async () => {
+    sdk.getAccountByEmailOrPhone.mockResolvedValue({ confirmed: true });
+    sdk.resetPasswordConfirmAjax.mockRejectedValueOnce(lost).mockRejectedValue(refused(400, { message: 'bad or discarded token' }));
+    sdk.authAjax.mockRejectedValueOnce(lost).mockRejectedValueOnce(lost).mockResolvedValue({ sessionToken: 'S', refreshToken: 'R', userId: 'U' });
+    const view = await open(AjaxAuthComponent);
+    await click(view, 'ion-button', 'Forgot password');
+    await fill(view, '', '123456', 'secret', 'secret');
+    await submit(view);
+    await submit(view);
+    expect(told().toasts.slice(1)).toEqual(['Something went wrong', expect.stringContaining('Password changed successfully')]);
+    expect(view.textContent).toContain('Please enter your Ajax password');
   });
 });
 

@@ -4,6 +4,7 @@ import { Documents, type Answer } from '#platform/documents';
 import { Http, HttpFailure } from '#platform/http';
 import { SETTINGS } from '#platform/settings';
 import { AuthService } from './auth.service.ts';
+import { changesIn } from './changes.ts';
 import type { InvitationRecord, SystemRecord, SystemUserEntry } from './records.ts';
 
 const SYSTEMS = 'Systems';
@@ -92,9 +93,10 @@ export class InvitationService {
     });
   }
 
-  /** A new entry at the end of the list. */
+  /** A new entry at the end of the list. When the backend's answer is lost, the change runs again: then it is there already. */
   async addMember(docId: string, entry: SystemUserEntry): Promise<void> {
-    await this.changeSystem(docId, system => ({ users: [...(system.users ?? []), entry] }));
+    const isEntry = (other: SystemUserEntry) => !Object.keys(changesIn(other, entry)).length;
+    await this.changeSystem(docId, ({ users = [] }) => (users.some(isEntry) ? undefined : { users: [...users, entry] }));
   }
 
   // ── Invitations ──

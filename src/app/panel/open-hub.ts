@@ -61,6 +61,10 @@ export class OpenHub {
     return new Gathered(this.utils.sortResultsById(devices), failures[0]);
   }
 
+  async isPaired({ id }: Pick<AjaxDevice, 'id'>): Promise<boolean> {
+    return AjaxDevices.parse(await this.share('devices')).some(device => device.id === id);
+  }
+
   async device(id: string): Promise<AjaxDevice> {
     return AjaxDevice.parse(await this.share('devices', id));
   }

@@ -13,6 +13,7 @@ import { Device } from '#platform/device';
 import { outsideAddress } from '#platform/local-clouds';
 import { SaveImageService } from '#platform/save-image.service';
 import { AppLog } from '#core/app-log';
+import { carryOutOnce } from '#core/carry-out-once';
 import { FirebaseService } from '#core/firebase.service';
 import { LoggerService } from '#core/logger.service';
 import { ModalDismissCode } from '#core/modal-dismiss-code';
@@ -75,6 +76,7 @@ export class PictureViewPage {
   protected readonly time = computed(() => shownTime(new Date(this.current()?.created ?? NaN), 'yyyy/MM/dd HH:mm:ss'));
   protected readonly detailsOpen = signal(false);
   protected readonly isDeleting = signal(false);
+  private readonly carryOut = carryOutOnce();
   protected readonly addressOf = outsideAddress;
 
   constructor() {
@@ -122,13 +124,22 @@ export class PictureViewPage {
     const picture = this.current()!;
     try {
       const token = this.token();
-      if (token) await this.sdk.deletePicture({ token, control_panel_mac: this.mac() ?? '', output_id: picture.id ?? '' });
+      if (token) await this.deleteAtCrow({ token, control_panel_mac: this.mac() ?? '', output_id: picture.id ?? '' });
       else await this.firebaseService.deleteDahuaSnapshot(picture as SnapshotFile);
       await this.modals.dismiss(ModalDismissCode.CHANGED);
     } catch (error) {
       await this.logger.handleError(error);
       this.logger.showToast(this.tp.transform('ERRORMESSAGE'), 2000, 'top');
     }
+  }
+
+  private async deleteAtCrow(picture: Parameters<SdkService['deletePicture']>[0]): Promise<void> {
+    const isGone = () =>
+      this.sdk.getPictureById(picture).then(
+        () => false,
+        ({ status }) => status === 404,
+      );
+    await this.carryOut(() => this.sdk.deletePicture(picture), isGone);
   }
 
   protected async save(): Promise<void> {

@@ -6,11 +6,13 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
+import { carryOutOnce } from '#core/carry-out-once';
 import { EncryptionService } from '#core/encryption.service';
 import { oneAtATime } from '#core/one-at-a-time';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { TypedSignIn } from '#core/typed-sign-in';
+import { VendorTokens } from '#core/vendor-tokens';
 import { SdkService } from '#sdk/sdk.service';
 import { AddPanelButtonsComponent } from './add-panel-buttons.component.ts';
 import { CrowPanelAdding } from './crow-panel-adding.ts';
@@ -44,6 +46,8 @@ export class BasicAddPanelPage {
   private readonly sdk = inject(SdkService);
   private readonly signIn = inject(TypedSignIn);
   private readonly store = inject(Store);
+  private readonly tokens = inject(VendorTokens);
+  private readonly carryOut = carryOutOnce();
   protected readonly theme = inject(ThemeService);
 
   protected readonly work = oneAtATime<'add'>();
@@ -71,7 +75,10 @@ export class BasicAddPanelPage {
       password = user ? await this.encryption.decrypt(user.firebasePassword) : '';
       if (!user || !password) throw new Error('There is no password for a Crow account');
       const { firstname: first_name, lastname: last_name, email } = user;
-      await this.sdk.regist({ body: { password1: password, password2: password, last_name, first_name, email } });
+      await this.carryOut(
+        () => this.sdk.regist({ body: { password1: password, password2: password, last_name, first_name, email } }),
+        () => this.tokens.crow(email, password),
+      );
     } catch (error) {
       this.adding.tell(error, 'USE_CROW');
       return undefined;

@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import type { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
+import { carryOutOnce } from '#core/carry-out-once';
 import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
@@ -18,13 +19,18 @@ export class CrowPanelAdding {
   private readonly sdk = inject(SdkService);
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
+  private readonly carryOut = carryOutOnce();
 
   /** Fails with what the cloud says; with 401 when it wants the user's password. */
   async addPanel(token: string, form: CrowPanelForm): Promise<void> {
-    const { mac, name, remoteAccessPassword: remote_access_password, userCode: user_code } = form.getRawValue();
-    const body = { name, user_code, control_panel: { mac: mac.replaceAll(':', ''), remote_access_password } };
+    const { name, remoteAccessPassword: remote_access_password, userCode: user_code, ...typed } = form.getRawValue();
+    const mac = typed.mac.replaceAll(':', '');
+    const body = { name, user_code, control_panel: { mac, remote_access_password } };
     try {
-      await this.sdk.addPanel({ token, body });
+      await this.carryOut(
+        () => this.sdk.addPanel({ token, body }),
+        () => this.sdk.getPanelById({ token, control_panel_mac: mac }),
+      );
     } catch (error) {
       if ((error as HttpFailure).isSessionOver) await this.store.remove('access_token');
       throw error;

@@ -96,6 +96,16 @@ it('the owner registers the hub with its key, typed or scanned', async () => {
   expect(dismiss.mock.calls).toEqual([['Flat']]);
 });
 
+it('has registered the hub when only the answer was lost', async () => {
+  sdk.getHubInfo.mockRejectedValueOnce(missing).mockResolvedValue({ id: '00F1A701' });
+  sdk.createHub.mockRejectedValue(new HttpFailure('No connection', 0));
+  const page = await enter(ANNA);
+  await type(page, 'ion-input[formControlName=name]', 'Flat');
+  await type(page, 'ion-input[formControlName=key]', '00F1A-70186-42097-53180');
+  await submit(page);
+  expect([told().toasts, dismiss.mock.calls]).toEqual([[], [['Flat']]]);
+});
+
 it('closes when the session at the hub’s cloud is over', async () => {
   sdk.getHubInfo.mockRejectedValue(new HttpFailure('Refused with 401', 401, 'User is not authorized'));
   await enter();

@@ -9,6 +9,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { carryOutOnce } from '#core/carry-out-once';
 import { failureText } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
@@ -67,6 +68,7 @@ export class AjaxAddPage implements OnInit {
 
   protected readonly state = signal<State>('CHECKING');
   protected readonly work = oneAtATime<'add'>();
+  private readonly carryOut = carryOutOnce();
   protected readonly addForm = new FormGroup({ name: filled(), key: filled() });
 
   ngOnInit(): void {
@@ -76,14 +78,18 @@ export class AjaxAddPage implements OnInit {
   protected async checkHub(): Promise<void> {
     this.state.set('CHECKING');
     try {
-      const hub = (await this.sdk.getHubInfo({ token: this.token(), body: { userId: this.uid(), hubId: this.hubId() } })) as { id?: string } | undefined;
-      this.state.set(hub?.id?.toUpperCase() === this.hubId().toUpperCase() ? 'HUB' : 'CLOSED');
+      this.state.set((await this.hasHub()) ? 'HUB' : 'CLOSED');
     } catch (error) {
       const text = failureText(error);
       if (text.includes('HUB') && text.includes('not_found')) return this.enterHub();
       await this.logger.handleAjaxError(error);
       await this.cancel();
     }
+  }
+
+  private async hasHub(): Promise<boolean> {
+    const hub = (await this.sdk.getHubInfo({ token: this.token(), body: { userId: this.uid(), hubId: this.hubId() } })) as { id?: string } | undefined;
+    return hub?.id?.toUpperCase() === this.hubId().toUpperCase();
   }
 
   private async enterHub(): Promise<void> {
@@ -108,7 +114,10 @@ export class AjaxAddPage implements OnInit {
     if (!hubQrCode.toUpperCase().includes(this.hubId())) return this.tell('REG_KEY_WRONG', 3000);
     await this.work.run('add', async () => {
       try {
-        await this.sdk.createHub({ token: this.token(), body: { hubQrCode, userId: this.uid(), hubName: name } });
+        await this.carryOut(
+          () => this.sdk.createHub({ token: this.token(), body: { hubQrCode, userId: this.uid(), hubName: name } }),
+          () => this.hasHub(),
+        );
         if (!this.destroyRef.destroyed) await this.modals.dismiss(name);
       } catch (error) {
         await this.logger.handleAjaxError(error);

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
+import { carryOutOnce } from '#core/carry-out-once';
 import { failureText } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import type { AccountRecord } from '#core/records';
@@ -22,6 +23,7 @@ export class CrowJoining implements VendorJoining {
   private readonly signIns = inject(VendorSignIn);
   private readonly store = inject(Store);
   private readonly utils = inject(UtilsService);
+  private readonly carryOut = carryOutOnce();
 
   async prepare(invited: Invited): Promise<Prepared | undefined> {
     const token = (await this.store.get('access_token')) || (await this.signIn(invited.user));
@@ -43,7 +45,10 @@ export class CrowJoining implements VendorJoining {
     const mac = this.utils.mac(system.mac ?? '', 'simple');
     const control_panel = { mac, remote_access_password: system.remoteAccessPw };
     try {
-      await this.sdk.addPanel({ token, body: { name, user_code: entry.userCode, control_panel } });
+      await this.carryOut(
+        () => this.sdk.addPanel({ token, body: { name, user_code: entry.userCode, control_panel } }),
+        () => this.sdk.getPanelById({ token, control_panel_mac: mac }),
+      );
       return {};
     } catch (error) {
       const { status, error: reply } = error as { status?: number; error?: unknown };

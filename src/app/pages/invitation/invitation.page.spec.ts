@@ -77,7 +77,9 @@ const sdk = {
     step('addPanel');
     if (crowPanels.includes(body.control_panel.mac)) refuse({ control_panel: { mac: ['This panel already exists in your account.'] } });
     crowPanels.push(body.control_panel.mac);
+    step('answer of addPanel');
   },
+  getPanelById: async ({ control_panel_mac }: { control_panel_mac: string }) => crowPanels.find(mac => mac === control_panel_mac) ?? refuse('Not found.'),
   updatePanelName: async () => step('rename'),
   updateTycoPanelName: async () => step('rename'),
 };
@@ -184,6 +186,13 @@ describe.each([
     expect(told().toasts.slice(2)).toEqual(['The user has been already added to the system']);
     expect(JSON.stringify(told().log)).not.toMatch(new RegExp(`${pin}|code of|2345|1111|123456`));
   });
+});
+
+it('a panel whose answer was lost is joined all the same', async () => {
+  await enter();
+  failing = ['answer of addPanel'];
+  await join('100001');
+  expect([told().toasts, failing]).toEqual([[WELCOME], []]);
 });
 
 it('a name that the server does not take keeps nobody out', async () => {

@@ -1,4 +1,6 @@
 import { Injectable, inject } from '@angular/core';
+import * as z from 'zod/mini';
+import { carryOutOnce } from '#core/carry-out-once';
 import { mentions } from '#core/failure-text';
 import { InvitationService } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
@@ -9,6 +11,8 @@ import { SdkService } from '#sdk/sdk.service';
 import { JoinDialogs } from './join-dialogs.ts';
 import type { Invited, Linked, Prepared, VendorJoining } from './vendor-joining.ts';
 
+const Panels = z.array(z.object({ panel_serial: z.string() }));
+
 /** Takes the place that the panel keeps free for the user. Old servers know no users: there the user code is enough. */
 @Injectable()
 export class PowerManageJoining implements VendorJoining {
@@ -18,6 +22,7 @@ export class PowerManageJoining implements VendorJoining {
   private readonly modals = inject(VendorModals);
   private readonly sdk = inject(SdkService);
   private readonly signIns = inject(VendorSignIn);
+  private readonly carryOut = carryOutOnce();
 
   async prepare(invited: Invited): Promise<Prepared | undefined> {
     const { serverUrl: url = '', serverVersions } = invited.system;
@@ -37,7 +42,10 @@ export class PowerManageJoining implements VendorJoining {
     const { tycoPanelId: panelId = invitation.serialNumber, slotId } = invitation;
     if (slotId === undefined) throw new Error('The invitation names no place on the panel');
     try {
-      await this.invService.tyco('ADD_USER_TO_PANEL', { panelId, email: entry.email, server: server.url, slotId });
+      await this.carryOut(
+        () => this.invService.tyco('ADD_USER_TO_PANEL', { panelId, email: entry.email, server: server.url, slotId }),
+        async () => Panels.parse(await this.sdk.getPanelsTyco({ ...server, uToken })).some(panel => panel.panel_serial === panelId),
+      );
     } catch (error) {
       if (!mentions(error, 'Already linked')) throw error;
       void this.logger.handleError(error);

@@ -56,7 +56,7 @@ it.each(['getTroubles', 'getOutputs', 'getZones', 'getKeypads'] as const)('never
 });
 
 it('after a reset shows what the panel reports then', async () => {
-  sdk.getTroubles.mockResolvedValueOnce({ mains_power_lost: true, jamming: true }).mockResolvedValueOnce({ mains_power_lost: true, jamming: true });
+  sdk.getTroubles.mockResolvedValue({ mains_power_lost: true, jamming: true });
   sdk.deleteTroubles.mockRejectedValueOnce(offline);
   const page = await open(CROW);
   await click(page, 'ion-button', 'Reset troubles');

@@ -79,7 +79,8 @@ export class CrowZonesComponent implements OnInit {
   protected async edit(zone: CrowZone): Promise<void> {
     const panel = this.panel();
     const rename = (name: string, code: string) => this.service.rename(panel, zone, name, code);
-    if (await this.actions.edit({ ...zone, panel, picture: crowPicture(zone.type), rename })) await this.reload();
+    const currentName = async () => (await this.service.one(panel, zone)).name;
+    if (await this.actions.edit({ ...zone, panel, picture: crowPicture(zone.type), currentName, rename })) await this.reload();
   }
 
   private fail(error: unknown): void {

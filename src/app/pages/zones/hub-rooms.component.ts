@@ -88,6 +88,10 @@ export class HubRoomsComponent implements OnInit {
 
   protected remove({ id }: AjaxDevice): void {
     this.devices.update(devices => devices.filter(device => device.id !== id));
+    this.reloadDevices();
+  }
+
+  protected reloadDevices(): void {
     void this.devices.run();
   }
 }

@@ -96,7 +96,8 @@ export class TycoDevicesComponent implements OnInit {
   protected async edit(device: TycoDevice): Promise<void> {
     const panel = this.panel();
     const rename = (name: string) => this.service.rename(panel, device, name);
-    if (await this.actions.edit({ ...device, name: device.name ?? '', panel, picture: this.pictureOf(device), rename })) await this.reload();
+    const currentName = async () => (await this.service.list(panel)).find(({ id }) => id === device.id)?.name;
+    if (await this.actions.edit({ ...device, name: device.name ?? '', panel, picture: this.pictureOf(device), currentName, rename })) await this.reload();
   }
 
   protected async openAlarms(): Promise<void> {

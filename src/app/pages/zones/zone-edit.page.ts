@@ -8,6 +8,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { carryOutOnce } from '#core/carry-out-once';
 import { mentions } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { ModalDismissCode } from '#core/modal-dismiss-code';
@@ -27,6 +28,8 @@ export interface Edited {
   picture: string;
   supervision_alarm?: boolean | null | undefined;
   battery?: number | null | undefined;
+  /** As the panel knows it now. */
+  currentName(): Promise<string | null | undefined>;
   /** Crow panels want the code of one of their users. */
   rename(name: string, personalCode: string): Promise<void>;
 }
@@ -60,6 +63,7 @@ export class ZoneEditPage implements OnInit {
 
   protected readonly form = new FormGroup({ zoneName: requiredText(), personalCode: requiredText() });
   protected readonly work = oneAtATime<'save'>();
+  private readonly carryOut = carryOutOnce();
 
   protected readonly isCrow = computed(() => this.zone().panel.type === 'crow');
   protected readonly hasLostContact = computed(() => this.zone().supervision_alarm === true && this.zone().battery === 0);
@@ -77,14 +81,24 @@ export class ZoneEditPage implements OnInit {
     if (this.form.invalid) return;
     await this.work.run('save', async () => {
       try {
-        const { zoneName, personalCode } = this.form.getRawValue();
-        await this.zone().rename(zoneName, personalCode);
+        await this.save();
       } catch (error) {
         return this.fail(error);
       }
       this.logger.showToast(this.tp.transform('NAME_CHANGED'), 2000);
       await this.modals.dismiss(ModalDismissCode.CHANGED);
     });
+  }
+
+  private async save(): Promise<void> {
+    const zone = this.zone();
+    const { zoneName, personalCode } = this.form.getRawValue();
+    // Who left the name as it was doesn't take back another one that it has got meanwhile.
+    const name = (zoneName === zone.name && (await zone.currentName())) || zoneName;
+    await this.carryOut(
+      () => zone.rename(name, personalCode),
+      async () => (await zone.currentName()) === name,
+    );
   }
 
   /** What was typed stays. */

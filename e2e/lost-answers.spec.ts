@@ -1,0 +1,151 @@
+import type { Page } from '@playwright/test';
+import { PASSWORD, expect, openPage, signIn, test, type Clouds } from './journey.ts';
+
+const KARI = 'kari@example.com';
+const PM_ACCOUNT = { status: 'verified', password: PASSWORD, accessCode: '', names: {}, failures: { count: 0, blockedUntil: 0 } };
+
+const press = (page: Page, name: string) => page.locator('ion-button, button').filter({ hasText: name, visible: true }).last().click();
+
+async function fill(page: Page, values: Record<string, string>): Promise<void> {
+  for (const [label, value] of Object.entries(values)) await page.getByLabel(label, { exact: true }).and(page.locator('input:visible')).fill(value);
+}
+
+/** The clouds do what these commands want, but the phone doesn't hear of it. Each time once; the list tells which have come. */
+async function loseAnswers(page: Page, ...commands: string[]): Promise<string[]> {
+  const lost: string[] = [];
+  await page.route('**', async route => {
+    const request = route.request();
+    const text = `${request.method()} ${request.url()} ${request.postData() ?? ''}`;
+    const command = commands.find(command => !lost.includes(command) && command.split(' … ').every(part => text.includes(part)));
+    if (!command) return route.fallback();
+    lost.push(command);
+    await route.fetch();
+    await route.abort();
+  });
+  return lost;
+}
+
+test.describe.configure({ timeout: 120_000 }); // many commands each
+
+/** The newest codes that were sent there. */
+const codesFor = async (clouds: Clouds, ...receivers: string[]) => {
+  const outbox = await clouds.outbox();
+  return receivers.map(receiver => outbox.findLast(({ to, code }) => to === receiver && code).code as string);
+};
+
+async function goTo(page: Page, entry: string): Promise<void> {
+  await page.getByRole('banner').getByRole('button', { name: 'menu' }).click();
+  await page.getByRole('navigation').getByRole('link', { name: entry, exact: true }).click();
+}
+
+test('what was deleted is gone, though no answer said so', async ({ page }) => {
+  const commands = ['DELETE … /troubles/', 'DELETE … /pictures/', 'DELETE … /devices/'];
+  const lost = await loseAnswers(page, ...commands);
+  await openPage(page, 'Home', 'Troubles');
+  await press(page, 'Reset troubles');
+  await expect(page.getByRole('button', { name: 'Reset troubles' })).toHaveCount(0);
+
+  await goTo(page, 'Control');
+  const picture = page.locator('app-last-picture-card').getByRole('button');
+  const before = await picture.textContent();
+  await picture.click();
+  await page.locator('app-picture-view').getByRole('button', { name: 'Delete' }).click();
+  await press(page, 'Yes, delete');
+  await expect(page.locator('app-picture-view')).toHaveCount(0);
+  await expect(picture).not.toHaveText(before!);
+
+  await goTo(page, 'Switch Panel');
+  await page.getByRole('button', { name: 'Flat' }).click();
+  await goTo(page, 'Devices');
+  await press(page, 'Unpair device');
+  await press(page, 'Yes');
+  await expect(page.getByText('Device removed successfully')).toBeVisible();
+  await expect(page.getByText('Bathroom window')).toHaveCount(0);
+  expect(lost).toEqual(commands);
+});
+
+test('whoever is invited to systems has joined them, though no answer said so', async ({ page, clouds }) => {
+  await clouds.change({ crow: { accounts: { [KARI]: null } } });
+  const commands = [
+    'POST … /register',
+    'POST … /password/reset/complete',
+    'ADD_USER_TO_PANEL',
+    'POST … /api/user … phoneValidationType',
+    'POST … /contactInfoConfirmation',
+    'POST … /hubs/ … hubBindingRole',
+    'POST … /auth/registration/',
+    'POST … /panels/',
+  ];
+  const lost = await loseAnswers(page, ...commands);
+  await signIn(page, KARI);
+  const enterPin = async (pin: string) => {
+    await page.goto('/add-panel/invitation');
+    await fill(page, { 'PIN code': pin });
+    await press(page, 'Next');
+  };
+
+  await enterPin('100002');
+  await press(page, 'Register');
+  await expect(page.getByLabel('Access code')).toBeVisible();
+  const [accessCode] = await codesFor(clouds, KARI);
+  await fill(page, { 'Access code': accessCode!, 'New password': PASSWORD, 'Confirm new password': PASSWORD });
+  await press(page, 'Next');
+  await fill(page, { 'Tyco/Visonic password': PASSWORD });
+  await press(page, 'Next');
+  await fill(page, { 'Panel name': 'Our cabin' });
+  await press(page, 'Next');
+  await expect(page.getByRole('button', { name: 'Our cabin' })).toBeVisible();
+
+  await enterPin('100003');
+  const phone = '+4790000001';
+  await fill(page, { 'Ajax password': PASSWORD, 'Confirm Ajax password': PASSWORD, 'Phone number': phone, 'Confirm phone number': phone });
+  await press(page, 'Register');
+  await expect(page.getByLabel('Code from the SMS')).toBeVisible();
+  const [fromPhone, fromMail] = await codesFor(clouds, phone, KARI);
+  await fill(page, { 'Code from the SMS': fromPhone!, 'Code from the e-mail': fromMail! });
+  await press(page, 'Next');
+  await fill(page, { 'Ajax password': PASSWORD });
+  await press(page, 'Sign in');
+  await fill(page, { Name: 'Our flat' });
+  await press(page, 'Add hub');
+  await expect(page.getByRole('button', { name: 'Our flat' })).toBeVisible();
+
+  await enterPin('100001');
+  await page.locator('app-crow-auth').getByRole('button', { name: 'No' }).click();
+  await fill(page, { 'Crow password': PASSWORD, 'Confirm Crow password': PASSWORD });
+  await press(page, 'Register');
+  await fill(page, { 'Panel name': 'Our home' });
+  await press(page, 'Next');
+  await expect(page.getByRole('button', { name: 'Our home' })).toBeVisible();
+  expect(lost).toEqual(commands);
+});
+
+test('a new account and its first panels are there, though no answer said so', async ({ page, clouds }) => {
+  const nora = 'nora@example.com';
+  await clouds.change({ powermanage: { servers: { 'pm9.example.com': { accounts: { [nora]: { ...PM_ACCOUNT, email: nora } } } } } });
+  const commands = ['accounts:signUp', 'POST … /auth/registration/', 'POST … /panels/', 'ADD_USER_TO_PANEL'];
+  const lost = await loseAnswers(page, ...commands);
+  await page.goto('/registration');
+  await fill(page, { 'E-mail': nora, 'First name': 'Nora', 'Last name': 'Lie', Password: PASSWORD, 'Confirm password': PASSWORD });
+  await page.getByRole('checkbox').click();
+  await press(page, 'Sign up');
+  await page.waitForURL('**/login');
+  await signIn(page, nora);
+
+  await page.goto('/add-panel/basic-add-panel');
+  await fill(page, { 'MAC address': '00:1d:94:06:1a:09', 'Panel name': 'Boathouse', 'Remote access password': '123456', 'User code': '1234' });
+  await press(page, 'Add panel');
+  await expect(page.getByRole('button', { name: 'Boathouse' })).toBeVisible();
+
+  await page.goto('/add-panel/tyco-add-panel');
+  await fill(page, {
+    'Server URL': 'pm9.example.com',
+    'Tyco/Visonic password': PASSWORD,
+    'Panel serial': 'C4B1N0',
+    'Panel name': 'Cabin',
+    'User code': '4321',
+  });
+  await press(page, 'Add panel');
+  await expect(page.getByRole('button', { name: 'C4B1N0' })).toBeVisible();
+  expect(lost).toEqual(commands);
+});
