@@ -5,6 +5,7 @@ import { tail } from '#sdk/address';
 import { VendorFacade } from '#sdk/facade';
 import { serverTransport } from '#sdk/server-transport';
 import { Cloud, portsFrom } from './cloud.ts';
+import { SECOND } from './crow/areas.ts';
 import { ANNA, CABIN, FLAT, HARBOUR, HOME, PASSWORD, USER_CODE, WORKSHOP, type System } from './home/home.ts';
 import { SECRETS } from './home/secrets.ts';
 import { digest } from './hub/hub-for-tests.ts';
@@ -49,7 +50,7 @@ test('Crow: an area is armed after its exit delay, and the newest event names th
   await sdk.arm({ ...panel, output_id: house.id });
   assert.deepEqual(journal('crow').at(-1)!.body, { state: 'arm', force: true });
   assert.equal((await read(sdk.getAreaByID({ ...panel, output_id: house.id }))).state, 'arm in progress');
-  cloud.clock.forward(house.exit_delay * 1000);
+  cloud.clock.forward(house.exit_delay * SECOND);
   assert.equal((await read(sdk.getAreaByID({ ...panel, output_id: house.id }))).state, 'armed');
   assert.match((await read(sdk.getEvents({ ...panel, page: 1, pageSize: 1 }))).results[0].text, /House .*Anna Berg$/);
 

@@ -3,6 +3,8 @@ import { confirmingUser, forPanel, orderingUser, reach, Refusal, type Access } f
 import { find, listOf } from './lists.ts';
 import { ALWAYS_ACTIVE, armingOf, type Area, type CrowState, type Panel, type PanelUser, type Timer } from './state.ts';
 
+/** Milliseconds that a panel takes to count one second of its exit delay. */
+export const SECOND = 1500;
 const NO_RIGHT = 'You have no right to do this.';
 
 /** Arms after the exit delay; orders in between call it off. */
@@ -38,7 +40,7 @@ export class Arming {
     };
     if (!delay) return finish();
     area.state = order === 'stay' ? 'stay arm in progress' : 'arm in progress';
-    this.#pending.set(area, this.#clock.after(delay * 1000, finish));
+    this.#pending.set(area, this.#clock.after(delay * SECOND, finish));
   }
 
   #forget(area: Area): void {

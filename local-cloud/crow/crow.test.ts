@@ -6,6 +6,7 @@ import { Clock } from '../clock.ts';
 import { ANNA, HOME, JONAS, KARI, PASSWORD, REMOTE_PASSWORD, UNOWNED_PANEL, USER_CODE } from '../home/home.ts';
 import { SECRETS } from '../home/secrets.ts';
 import type { Call, Message, Surroundings } from '../service.ts';
+import { SECOND } from './areas.ts';
 import { crow } from './crow.ts';
 import type { CrowState } from './state.ts';
 
@@ -101,7 +102,7 @@ test('arms after the exit delay, and names the person', async () => {
 
   assert.equal((await ask('PATCH', `${PANEL}/areas/0/`, { token: jonas, body: { state: 'arm', force: true } })).body.state, 'arm in progress');
   assert.match((await newestEvents(anna))[0]!.text, /^House armed by Jonas Berg$/);
-  clock.forward(3900);
+  clock.forward(4 * SECOND - 100);
   assert.equal(await stateOf(0), 'arm in progress');
   clock.forward(200);
   assert.deepEqual([await stateOf(0), await stateOf(1)], ['armed', 'disarmed']);
@@ -124,9 +125,9 @@ test('an order during the exit delay replaces the one before', async () => {
   await order('arm');
   clock.forward(2000);
   await order('stay');
-  clock.forward(3000);
+  clock.forward(3 * SECOND);
   assert.equal(house.state, 'stay arm in progress');
-  clock.forward(1000);
+  clock.forward(SECOND);
   assert.equal(house.state, 'stay_armed');
 });
 

@@ -2,7 +2,7 @@
 import { camerasOf, standsOpen } from './devices.ts';
 import { addEvent } from './events.ts';
 import type { PowerManage } from './powermanage.ts';
-import { KIND, numberOf, targetOf } from './security.ts';
+import { KIND, leave, numberOf, targetOf } from './security.ts';
 import type { Device, Panel, State } from './state.ts';
 
 /** What people in the house can change, by place. */
@@ -24,8 +24,9 @@ export function follow(pm: PowerManage, before: Snapshot): void {
     if (before[serial] !== connected) addEvent(panel, pm.now(), { kind: connected ? 'online' : 'offline', partitions: [], appointment: 'Control panel' });
     for (const partition of Object.values(partitions)) {
       const target = targetOf(partition);
-      if (before[`${serial}/partition/${partition.id}`] !== target)
-        addEvent(panel, pm.now(), { kind: KIND[target], partitions: [numberOf(partition)], appointment: 'Keypad' });
+      if (before[`${serial}/partition/${partition.id}`] === target) continue;
+      addEvent(panel, pm.now(), { kind: KIND[target], partitions: [numberOf(partition)], appointment: 'Keypad' });
+      if (target !== 'DISARM' && partition.state !== target) leave(pm, partition, target);
     }
     for (const device of Object.values(devices)) {
       const isArmed = Object.values(partitions).some(

@@ -151,6 +151,11 @@ test('arms after the exit delay, with the addresses and words of each version, a
     cloud.clock.forward(10_000);
     assert.equal(await stateOf(system, version, tokens), 'DISARM', 'disarmed during the exit delay, it stays so');
   }
+  const partition = pm().state.panels[CABIN.serial]!.partitions[1]!;
+  partition.state = 'EXITDELAY_HOME';
+  pm().changed();
+  cloud.clock.forward(10_000);
+  assert.equal(partition.state, 'HOME', 'begun at the keypad, it goes on, too');
   const { body } = await ask('getPanelStatus', WORKSHOP, '4.0', await open(WORKSHOP, '4.0'));
   assert.deepEqual([body.is_connected, body.partitions], [true, [{ partition: 1, state: 'DISARM', ready: true }]]);
 });

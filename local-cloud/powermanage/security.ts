@@ -20,6 +20,15 @@ export const numberOf = ({ id }: Partition) => (id === -1 ? 1 : id);
 const isReady = (panel: Panel, partition: Partition) =>
   !Object.values(panel.devices).some(device => standsOpen(device) && device.partitions?.includes(numberOf(partition)));
 
+/** Armed once people had the time to leave. */
+export function leave(pm: PowerManage, partition: Partition, target: 'AWAY' | 'HOME'): void {
+  const since = (partition.leavingSince = pm.now());
+  partition.state = `EXITDELAY_${target}`;
+  pm.surroundings.clock.after(partition.exitDelay * 1000, () => {
+    if (partition.state === `EXITDELAY_${target}` && partition.leavingSince === since) partition.state = target;
+  });
+}
+
 export function securityAnswers(pm: PowerManage): Answers {
   const arm = (panel: Panel, partition: Partition, target: Target, who: string) => {
     if (targetOf(partition) === target) return;
@@ -31,11 +40,7 @@ export function securityAnswers(pm: PowerManage): Answers {
       panel.sirenOn = false;
       return;
     }
-    const since = (partition.leavingSince = pm.now());
-    partition.state = `EXITDELAY_${target}`;
-    pm.surroundings.clock.after(partition.exitDelay * 1000, () => {
-      if (partition.state === `EXITDELAY_${target}` && partition.leavingSince === since) partition.state = target;
-    });
+    leave(pm, partition, target);
   };
 
   const siren = (isOn: boolean) =>

@@ -20,6 +20,9 @@ export function stateOfPowerManage(word: string): ArmState | undefined {
   return state.includes('disarm') ? 'disarmed' : undefined;
 }
 
+/** The area counts as armed, but the panel still waits for people to leave. */
+export const isLeaving = (word: string): boolean => /in progress|exitdelay/i.test(word);
+
 const HUB_WORDS: Partial<Record<string, ArmState>> = { DISARMED: 'disarmed', ARMED: 'armed', NIGHT_MODE: 'stay' };
 
 /** A hub without groups is armed as a whole. */

@@ -5,7 +5,7 @@ import { tail } from '#sdk/address';
 import { SdkService } from '#sdk/sdk.service';
 import { isNightModeOn, stateOfGroup, stateOfHub } from './arm-state.ts';
 import { ControlContext } from './control-context.ts';
-import { HUB, type Area, type ExitDelay, type Order, type PanelAreas, type PanelState, type Room } from './panel-areas.ts';
+import { HUB, type Area, type Order, type PanelAreas, type PanelState, type Room } from './panel-areas.ts';
 
 const Groups = z.array(z.object({ id: z.string(), groupName: z.string(), state: z.nullish(z.string()) }));
 
@@ -35,9 +35,8 @@ export class HubAreas implements PanelAreas {
     return { areas: [{ id: HUB, name: '', state: stateOfHub(hub.state) }], rooms: this.rooms };
   }
 
-  async send({ id }: Area, order: Order): Promise<ExitDelay | undefined> {
+  async send({ id }: Area, order: Order): Promise<void> {
     await this.command(order === 'stay' ? 'NIGHT_MODE_ON' : order === 'arm' ? 'ARM' : 'DISARM', order === 'stay' ? HUB : id);
-    return undefined;
   }
 
   async switchNightMode(on: boolean): Promise<void> {

@@ -7,6 +7,8 @@ export interface Area {
   name: string;
   /** Undefined when the panel told something that we don't know. */
   state: ArmState | undefined;
+  /** It was armed, but the panel still waits for people to leave. */
+  isLeaving?: boolean;
   /** Something that is always guarded raised an alarm, like a smoke detector. */
   is24HourAlarm?: boolean;
   /** Nothing stands open that would keep it from being armed. Only PowerManage servers tell it. */
@@ -33,13 +35,11 @@ export interface Room {
 
 export type Order = 'arm' | 'stay' | 'disarm';
 
-/** After an order the panel leaves people this time; each of its seconds lasts as long as `step` says. */
+/** After an order to arm, the panel gives people this time to leave. */
 export interface ExitDelay {
   seconds: number;
-  /** Milliseconds. */
+  /** Milliseconds that the panel takes to count one of them. */
   step: number;
-  /** Milliseconds after the last second until the panel surely is armed. */
-  rest: number;
 }
 
 /** Stands for a hub as a whole. */
@@ -50,7 +50,9 @@ export interface PanelAreas {
   /** `all`: also what hardly changes, like names and delays. */
   read(all: boolean): Promise<PanelState>;
   /** Done when the vendor's cloud accepted it. */
-  send(area: Area, order: Order): Promise<ExitDelay | undefined>;
+  send(area: Area, order: Order): Promise<void>;
+  /** Of an area that is being armed; undefined when it isn't known. Hubs arm at once. */
+  exitDelayOf?(area: Area): ExitDelay | undefined;
   /** Only hubs with groups have it as a switch of its own. */
   switchNightMode?(on: boolean): Promise<void>;
   /** What a failed reading or order means. Nothing: people know already. */
@@ -67,3 +69,6 @@ export interface Explanation {
 }
 
 export const statusOf = (error: unknown): number | undefined => (error as { status?: number } | undefined)?.status;
+
+/** The cloud answered, and said no. */
+export const isRefusal = (error: unknown): boolean => Math.floor((statusOf(error) ?? 0) / 100) === 4;

@@ -32,12 +32,12 @@ describe('PowerManage panel', () => {
     areas = TestBed.inject(Areas);
   };
 
-  it.each<[string, Order, { ready: boolean; mode?: string; follows: boolean }, seconds: number | string | undefined]>([
-    ['ready', 'arm', { ready: true, follows: true }, 29],
-    ['not ready by the last status, but armed', 'arm', { ready: false, follows: true }, 29],
+  it.each<[string, Order, { ready: boolean; mode?: string; follows: boolean }, outcome: string]>([
+    ['ready', 'arm', { ready: true, follows: true }, 'taken'],
+    ['not ready by the last status, but armed', 'arm', { ready: false, follows: true }, 'taken'],
     ['not ready', 'stay', { ready: false, follows: false }, 'PANEL_NOT_READY'],
-    ['arms with an open window', 'arm', { ready: false, mode: 'force_arm', follows: true }, 29],
-    ['whose readiness doesn’t matter when it is disarmed', 'disarm', { ready: false, follows: true }, undefined],
+    ['arms with an open window', 'arm', { ready: false, mode: 'force_arm', follows: true }, 'taken'],
+    ['whose readiness doesn’t matter when it is disarmed', 'disarm', { ready: false, follows: true }, 'taken'],
   ])('%s', async (_, order, { ready, mode = 'manual_bypass', follows }, expected) => {
     await start();
     server.status.partitions[0]!.ready = ready;
@@ -45,7 +45,7 @@ describe('PowerManage panel', () => {
     server.follows = follows;
     await areas.reload();
     const answer = areas.vendor.send(areas.selected()!, order).then(
-      delay => delay?.seconds,
+      () => 'taken',
       error => (areas.vendor.explain(error) as { text: string }).text,
     );
     expect(await answer).toBe(expected);

@@ -6,7 +6,7 @@ import { LoggerService } from '#core/logger.service';
 import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
-import { stateOfPowerManage } from './arm-state.ts';
+import { isLeaving, stateOfPowerManage } from './arm-state.ts';
 import { ControlContext } from './control-context.ts';
 import { statusOf, type Area, type Explanation, type ExitDelay, type Order, type PanelAreas, type PanelState } from './panel-areas.ts';
 
@@ -61,8 +61,9 @@ export class TycoAreas implements PanelAreas {
           id: id ?? -1,
           name: about?.name || `${this.tp.transform('AREA')} ${id}`,
           state: stateOfPowerManage(state),
+          isLeaving: isLeaving(state),
           isReady: ready === true || info?.bypass_mode === 'force_arm',
-          exitDelay: about?.exit_delay_time ?? 0,
+          exitDelay: about?.exit_delay_time ?? undefined,
         };
       }),
     };
@@ -77,8 +78,9 @@ export class TycoAreas implements PanelAreas {
         id: partition,
         name: partition === -1 ? 'ALL' : String(partition),
         state: stateOfPowerManage(state),
+        isLeaving: isLeaving(state),
         isReady: ready === true || status.bypass_mode === 'force_arm',
-        exitDelay: status.exit_delay ?? 0,
+        exitDelay: status.exit_delay ?? undefined,
       })),
     };
   }
@@ -101,18 +103,18 @@ export class TycoAreas implements PanelAreas {
     await this.store.set('tycoPanelInfo', info);
   }
 
-  async send(area: Area, order: Order): Promise<ExitDelay | undefined> {
+  async send(area: Area, order: Order): Promise<void> {
     const [state, target] = ORDERS[order];
     await this.sdk.armTyco({ ...this.tyco(), body: { partition: area.id, state, options: [] } });
-    if (order === 'disarm') return undefined;
-    if (!area.isReady) {
-      const { areas } = await this.read(false);
-      if (areas.find(({ id }) => id === area.id)?.state !== target) {
-        void this.logger.addLogItem(NOT_READY, { info: area.id });
-        throw new Error(NOT_READY);
-      }
-    }
-    return { seconds: (area.exitDelay ?? 0) - 1, step: 1000, rest: 2000 };
+    if (order === 'disarm' || area.isReady) return;
+    const { areas } = await this.read(false);
+    if (areas.find(({ id }) => id === area.id)?.state === target) return;
+    void this.logger.addLogItem(NOT_READY, { info: area.id });
+    throw new Error(NOT_READY);
+  }
+
+  exitDelayOf({ exitDelay }: Area): ExitDelay | undefined {
+    return exitDelay === undefined ? undefined : { seconds: exitDelay - 1, step: 1000 };
   }
 
   explain(error: unknown): 'unreachable' | Explanation | undefined {

@@ -1,0 +1,51 @@
+import { Injectable, signal } from '@angular/core';
+import { Subject } from 'rxjs';
+import type { Area, Order } from './panel-areas.ts';
+
+interface Target {
+  /** Id of the panel. */
+  readonly home: string;
+  readonly area: Area['id'];
+}
+
+export interface GivenOrder extends Target {
+  readonly order: Order | 'nightMode';
+  /** What was ordered later has a higher one. */
+  readonly turn: number;
+  /** "lost": without an answer. The panel may have followed it all the same. */
+  outcome?: 'taken' | 'refused' | 'lost';
+  /** Milliseconds. */
+  answeredAt?: number;
+}
+
+/** The orders to all homes. They outlive the page that gave them, because an answer can take half a minute. */
+@Injectable({ providedIn: 'root' })
+export class Orders {
+  readonly underway = signal<readonly GivenOrder[]>([]);
+  readonly answered = new Subject<GivenOrder>();
+
+  /** Of each area, oldest first. Only those that may still matter. */
+  private readonly given = new Map<string, readonly GivenOrder[]>();
+  private turn = 0;
+
+  begin(target: Target, order: GivenOrder['order']): GivenOrder {
+    const given: GivenOrder = { ...target, order, turn: ++this.turn };
+    this.underway.update(orders => [...orders, given]);
+    const key = keyOf(target);
+    this.given.set(key, [...(this.given.get(key) ?? []).filter(other => !other.outcome || other === this.newest(target)), given]);
+    return given;
+  }
+
+  end(order: GivenOrder, outcome: NonNullable<GivenOrder['outcome']>): void {
+    Object.assign(order, { outcome, answeredAt: Date.now() });
+    this.underway.update(orders => orders.filter(other => other !== order));
+    this.answered.next(order);
+  }
+
+  /** What holds for an area. An order that was refused leaves the one before it in force. */
+  newest(target: Target): GivenOrder | undefined {
+    return this.given.get(keyOf(target))?.findLast(({ outcome }) => outcome !== 'refused');
+  }
+}
+
+const keyOf = ({ home, area }: Target) => JSON.stringify([home, area]);
