@@ -68,6 +68,40 @@ test('a countdown belongs to its area', async ({ page, clouds }) => {
   expect(await areasOf(clouds)).toEqual(['armed', 'disarmed']);
 });
 
+test('an area is called armed when its panel no longer waits for people to leave', async ({ page, clouds }) => {
+  const partition = async () => (await clouds.state()).powermanage.panels[CABIN].partitions[1].state;
+  const footer = page.locator('ion-footer');
+  await open(page, 'Cabin');
+  await expect(state(page)).toContainText('Disarmed');
+  await clouds.change({ powermanage: { panels: { [CABIN]: { partitions: { 1: { exitDelay: 40 } } } } } }); // the page has read 5 seconds
+  await hold(page, 'Arm');
+  await expect(footer).toHaveText(/Arming \(Cabin\)...[1-4]s left\./);
+  await expect(footer).toHaveText('Arming (Cabin)...');
+  await expect(page.getByText('Area is armed')).toBeHidden();
+
+  await clouds.fail({ service: 'powermanage', match: 'panel_info', status: 500 });
+  await page.reload();
+  await expect(footer).toHaveText('Arming (Area 1)...');
+  await expect(page.getByText('Area is armed')).toBeHidden();
+  expect(await partition()).toBe('EXITDELAY_AWAY');
+  await clouds.forward(40_000);
+  await expect(page.getByText('Area is armed')).toBeVisible();
+  await expect(footer).toBeHidden();
+});
+
+test('who disarms while an arming is on its way comes into a disarmed home', async ({ page, clouds }) => {
+  const orders = async () => (await clouds.requests('crow')).filter(({ method }) => method === 'PATCH').map(({ body }) => body?.state);
+  await open(page, 'Home');
+  await clouds.fail({ service: 'crow', match: 'PATCH', delay: 5000, times: 1 });
+  await hold(page, 'Arm');
+  await circle(page, 'Disarm').click();
+  await expect.poll(orders).toEqual([undefined, 'disarm']);
+  await page.getByRole('button', { name: 'menu' }).click();
+  await page.getByRole('link', { name: 'Events' }).click(); // the page has gone
+  await expect.poll(orders).toEqual(['arm', 'disarm', 'disarm']);
+  expect(await areasOf(clouds)).toEqual(['disarmed', 'disarmed']);
+});
+
 test('an arming whose end is refused can be called off again at once', async ({ page, clouds }) => {
   await clouds.change({ crow: { panels: { [HOME]: { areas: { 0: { exit_delay: 60 } } } } } });
   await open(page, 'Home');

@@ -203,7 +203,10 @@ export class Areas {
     const hasGone = this.destroyRef.destroyed;
     const say = (duration: number, ...keys: TextKey[]) => {
       const texts = [...(hasGone ? [panel.name] : []), ...keys.map(key => this.tp.transform(key))];
-      this.logger.showToast(texts.map((text, index) => ({ text, break: index < texts.length - 1 })), duration);
+      this.logger.showToast(
+        texts.map((text, index) => ({ text, break: index < texts.length - 1 })),
+        duration,
+      );
     };
     if (meaning === 'unreachable') {
       // The page says so from now on. Who gives an order after that has to hear it again.
@@ -217,7 +220,7 @@ export class Areas {
 
   /** The list of systems comes next, and there nobody sees it. */
   private tellNotDisarmed({ name }: Pick<OpenPanel, 'name'>, area: Area): Promise<unknown> {
-    const where = area.name ? `${name} (${this.nameOf(area)})` : name;
+    const where = this.list().length > 1 ? `${name} (${this.nameOf(area)})` : name;
     const text = this.tp.transform(area.isLeaving ? 'STILL_BEING_ARMED' : 'NOT_DISARMED');
     return (this.telling ??= this.logger.presentConfirmALert(where, text, true).finally(() => (this.telling = undefined)));
   }

@@ -61,21 +61,21 @@ describe('arming', () => {
   const states = () => areas.list().map(({ state }) => state);
   const footer = () => arming.leaving() && [arming.leaving()!.area.name, arming.leaving()!.time?.left];
 
+  const open = async () => {
+    page = createEnvironmentInjector([Areas, Arming, ControlContext, CrowAreas, CrowPanelUser], TestBed.inject(EnvironmentInjector));
+    [areas, arming] = [page.get(Areas), page.get(Arming)];
+    await areas.reload();
+  };
+
   beforeEach(async () => {
     vi.useFakeTimers();
     panel = new Panel();
     spoken = [];
     TestBed.configureTestingModule({
-      providers: [
-        ...frame(),
-        { provide: SdkService, useValue: panel },
-        { provide: Sound, useValue: { play: async (name: string) => void spoken.push(name) } },
-      ],
+      providers: [...frame(), { provide: SdkService, useValue: panel }, { provide: Sound, useValue: { play: async (name: string) => void spoken.push(name) } }],
     });
     await TestBed.inject(Store).write({ macAndName: 'Home-crow-1', access_token: 'token', voiceFeedback: true, isFemaleVoice: true });
-    page = createEnvironmentInjector([Areas, Arming, ControlContext, CrowAreas, CrowPanelUser], TestBed.inject(EnvironmentInjector));
-    [areas, arming] = [page.get(Areas), page.get(Arming)];
-    await areas.reload();
+    await open();
   });
   afterEach(() => void vi.useRealTimers());
 
@@ -214,6 +214,23 @@ describe('arming', () => {
     expect([states()[HOUSE], footer(), told().toasts]).toEqual(['armed', ['House', undefined], []]);
     await pass(3000);
     expect([footer(), told().toasts, spoken]).toEqual([undefined, ['Area is armed'], ['en/arm_female']]);
+  });
+
+  it('goes on with what was ordered before the page was opened anew', async () => {
+    let answer!: () => void;
+    panel.reply = new Promise<void>(resolve => (answer = resolve));
+    send(HOUSE, 'arm');
+    await pass(0);
+    page.destroy();
+    await open();
+    expect([arming.isBusy(HOUSE, 'arm'), states()[HOUSE]]).toEqual([true, 'disarmed']);
+    answer();
+    await pass(0);
+    expect([states()[HOUSE], footer()]).toEqual(['armed', ['House', 4]]);
+    page.destroy();
+    await pass(1500);
+    await open();
+    expect(footer()).toEqual(['House', 3]);
   });
 
   it('goes on asking when the phone has no network for a while', async () => {

@@ -73,7 +73,7 @@ export class Arming {
       .subscribe(order => this.take(order));
     // An arming that goes on since before a reload, or that somebody else began.
     effect(() => {
-      const unknown = this.areas.list().filter(({ id, isLeaving }) => isLeaving && !this.followed.has(id));
+      const unknown = this.areas.doubt() ? [] : this.areas.list().filter(({ id, isLeaving }) => isLeaving && !this.followed.has(id));
       untracked(() => unknown.forEach(({ id }) => void this.follow(id)));
     });
     const isCounting = computed(() => this.allLeaving().some(({ time }) => time));
