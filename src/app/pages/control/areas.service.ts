@@ -209,8 +209,8 @@ export class Areas {
       );
     };
     if (meaning === 'unreachable') {
-      // The page says so from now on. Who gives an order after that has to hear it again.
-      if (order && (hasGone || this.context.serverFail())) say(3000, 'FAILED_CONNECT');
+      // The page says so, too, but only until a reading succeeds.
+      if (order) say(3000, 'FAILED_CONNECT');
       if (!this.context.serverFail()) void this.logger.addLogItem('SERVER_FAIL_OR_NO_NETWORK_CONN', { id: panel.key, vendor: panel.type });
       this.context.serverFail.set(true);
     } else if (meaning && order) {

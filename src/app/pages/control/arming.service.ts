@@ -45,7 +45,7 @@ export class Arming {
   private readonly tp = inject(TranslatePipe);
 
   private readonly underway = computed(() => this.orders.underway().filter(({ home }) => home === this.context.panel()?.id));
-  /** Whose end is awaited, each by the newest who does. */
+  /** Areas whose panel is asked until it has settled, each with the newest who asks. */
   private readonly followed = new Map<Area['id'], object>();
 
   private readonly now = signal(Date.now());
@@ -96,18 +96,17 @@ export class Arming {
   /** An order to disarm always goes out; another one only when the same isn't on its way. */
   async send(area: Area, order: Order): Promise<void> {
     if (order !== 'disarm' && this.isSending(area.id, order)) return;
-    const target = { home: this.context.panel()!.id, area: area.id };
-    const given = this.orders.begin(target, order);
+    const given = this.orders.begin({ home: this.context.panel()!.id, area: area.id }, order);
     try {
       await (await this.areas.currentVendor()).send(area, order);
       this.orders.end(given, 'taken');
     } catch (error) {
       this.orders.end(given, isRefusal(error) ? 'refused' : 'lost');
-      void this.areas.fail(error, { area, order });
+      // Whether it could be armed interests nobody any more who has disarmed it since then.
+      void (this.orders.isCalledOff(given) ? this.logger.handleError(error) : this.areas.fail(error, { area, order }));
     }
-    // An arming that comes late reaches the panel after the order that was to call it off. So that one has to follow it.
-    const last = this.orders.newest(target);
-    if (order !== 'disarm' && given.outcome !== 'refused' && last?.order === 'disarm' && last.turn > given.turn) await this.send(area, 'disarm');
+    // It may have reached the panel only after the order to disarm. So that one has to follow it.
+    if (this.orders.isCalledOff(given) && given.outcome !== 'refused') await this.send(area, 'disarm');
   }
 
   /** Calls off an arming, whichever area is chosen. */
@@ -140,9 +139,9 @@ export class Arming {
     if (outcome !== 'taken') void this.areas.recheck();
     if (outcome === 'refused') return;
     if (outcome === 'lost' || order === 'nightMode') return void this.settle();
-    const last = this.orders.newest(given);
-    // Which of two orders the panel followed last, only it knows. After an arming that was called off, the call goes out again.
-    if (last !== given) return void (last?.order === 'disarm' || this.areas.settle(id));
+    if (this.orders.isCalledOff(given)) return; // it will be disarmed again
+    // Which of two orders the panel followed last, only it knows.
+    if (this.orders.newest(given) !== given) return void this.areas.settle(id);
     const isAborted = order === 'disarm' && this.areas.find(id)?.isLeaving;
     this.areas.accept(id, STATES[order]);
     if (isAborted) this.say('ARM_ABORT');
@@ -189,7 +188,7 @@ export class Arming {
   /** Milliseconds; 0 when nobody here knows it. */
   private armedAt({ id, state }: Area): number {
     const last = this.orders.newest({ home: this.context.panel()!.id, area: id });
-    return (state && last && last.order === REACHED_BY[state] && last.answeredAt) || 0;
+    return (state && last && last.order === REACHED_BY[state] && last.takenAt) || 0;
   }
 
   private timeToLeave(area: Area, since: number): Leaving['time'] {

@@ -15,7 +15,7 @@ export interface GivenOrder extends Target {
   /** "lost": without an answer. The panel may have followed it all the same. */
   outcome?: 'taken' | 'refused' | 'lost';
   /** Milliseconds. */
-  answeredAt?: number;
+  takenAt?: number;
 }
 
 /** The orders to all homes. They outlive the page that gave them, because an answer can take half a minute. */
@@ -37,7 +37,7 @@ export class Orders {
   }
 
   end(order: GivenOrder, outcome: NonNullable<GivenOrder['outcome']>): void {
-    Object.assign(order, { outcome, answeredAt: Date.now() });
+    Object.assign(order, { outcome, ...(outcome === 'taken' && { takenAt: Date.now() }) });
     this.underway.update(orders => orders.filter(other => other !== order));
     this.answered.next(order);
   }
@@ -45,6 +45,12 @@ export class Orders {
   /** What holds for an area. An order that was refused leaves the one before it in force. */
   newest(target: Target): GivenOrder | undefined {
     return this.given.get(keyOf(target))?.findLast(({ outcome }) => outcome !== 'refused');
+  }
+
+  /** An arming after which somebody has disarmed the area. */
+  isCalledOff(order: GivenOrder): boolean {
+    const newest = this.newest(order);
+    return order.order !== 'disarm' && newest?.order === 'disarm' && newest.turn > order.turn;
   }
 }
 
