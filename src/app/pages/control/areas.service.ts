@@ -3,7 +3,7 @@ import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
+import { AcceptedOrders } from './accepted-orders.ts';
 import type { ArmState } from './arm-state.ts';
 import { ControlContext } from './control-context.ts';
 import { CrowAreas } from './crow-areas.ts';
@@ -20,15 +20,6 @@ interface Reading extends PanelState {
 interface FailedOrder {
   order: Order | 'nightMode';
   area?: Area;
-}
-
-interface Accepted extends Pick<Area, 'isLeaving'> {
-  state: ArmState;
-  turn: number;
-  time: Date;
-  /** By then the panel must have followed it. */
-  until: number;
-  isOver?: boolean;
 }
 
 const VENDORS = { crow: CrowAreas, tyco: TycoAreas, ajax: HubAreas };
@@ -56,14 +47,11 @@ export class Areas {
     return state.status === 'ready' ? state.value : undefined;
   });
 
-  private readonly accepted = signal<ReadonlyMap<Area['id'], Accepted>>(new Map());
+  private readonly accepted = new AcceptedOrders();
   /** As read, or as ordered since then. */
   readonly list = computed<readonly Area[]>(() => {
     const { areas, turn } = this.panel() ?? { areas: [], turn: 0 };
-    return areas.map(area => {
-      const order = this.accepted().get(area.id);
-      return order && order.turn > turn ? changed(area, order) : area;
-    });
+    return areas.map(area => this.accepted.shown(area, turn));
   });
 
   private readonly chosen = signal<Area['id'] | undefined>(undefined);
@@ -84,7 +72,6 @@ export class Areas {
   private newest = Promise.resolve();
   private telling?: Promise<unknown> | undefined;
   private poll?: ReturnType<typeof setTimeout> | undefined;
-
   private known?: PanelAreas;
 
   constructor() {
@@ -108,8 +95,7 @@ export class Areas {
   /** When its state was read, or ordered since then. */
   timeOf({ id }: Pick<Area, 'id'>): Date {
     const { turn, time } = this.panel()!;
-    const order = this.accepted().get(id);
-    return order && order.turn > turn ? order.time : time;
+    return this.accepted.timeAfter(id, turn) ?? time;
   }
 
   /** "ALL" is a panel's word for a single area. */
@@ -153,28 +139,18 @@ export class Areas {
   accept(id: Area['id'], state: ArmState): void {
     const time = new Date();
     const until = time.getTime() + 1.5 * this.vendor.settlesIn;
-    const isLeaving = state !== 'disarmed' && !!this.vendor.exitDelayOf;
-    this.accepted.update(orders => new Map(orders).set(id, { state, isLeaving, turn: ++this.turn, time, until }));
+    this.accepted.add(id, { state, isLeaving: state !== 'disarmed' && !!this.vendor.exitDelayOf, turn: ++this.turn, time, until });
   }
 
   /** The panel hasn't shown yet that it followed an order. */
   isAwaited(id: Area['id']): boolean {
-    const order = this.accepted().get(id);
-    return !!order && !order.isOver;
+    return this.accepted.isAwaited(id);
   }
 
   /** Two orders crossed. Which of them the panel followed last, only it knows. */
   async settle(id: Area['id']): Promise<void> {
-    const order = this.accepted().get(id);
-    if (order) order.isOver = true;
+    this.accepted.end(id);
     await this.refresh();
-  }
-
-  private afterOrder(area: Area, turn: number, asked: number): Area {
-    const order = this.accepted().get(area.id);
-    if (!order || order.isOver || order.turn > turn) return area;
-    order.isOver = area.state === order.state || asked >= order.until;
-    return order.isOver ? area : changed(area, order);
   }
 
   private async read(): Promise<Reading> {
@@ -187,7 +163,7 @@ export class Areas {
     this.wasAway.set(false);
     const vendorName = this.context.type();
     if (isFirst) void this.logger.addLogItem(`CONTROL_PAGE_LOADED_SUCCESSFULLY_${vendorName?.toUpperCase()}`, { vendor: vendorName });
-    const areas = state.areas.map(area => this.afterOrder(area, turn, asked));
+    const areas = state.areas.map(area => this.accepted.compare(area, turn, asked));
     this.chosen.update(id => id ?? areas[0]?.id); // clouds don't keep the order of their lists
     return { ...state, areas, turn, time: new Date() };
   }
@@ -198,24 +174,25 @@ export class Areas {
     if (!panel) return void this.logger.handleError(error);
     const armed = order?.order === 'disarm' ? order.area : this.list().find(({ isLeaving }) => isLeaving);
     if (armed && isSessionOver(error)) await this.tellNotDisarmed(panel, armed);
-    void this.logger.handlePanelError(panel, error);
-    const meaning = this.vendor.explain(error);
+    const isTold = await this.logger.handlePanelError(panel, error);
     const hasGone = this.destroyRef.destroyed;
-    const say = (duration: number, ...keys: TextKey[]) => {
-      const texts = [...(hasGone ? [panel.name] : []), ...keys.map(key => this.tp.transform(key))];
-      this.logger.showToast(
-        texts.map((text, index) => ({ text, break: index < texts.length - 1 })),
-        duration,
-      );
-    };
+    if (isTold && !hasGone) return;
+    let meaning = this.vendor.explain(error);
     if (meaning === 'unreachable') {
-      // The page says so, too, but only until a reading succeeds.
-      if (order) say(3000, 'FAILED_CONNECT');
       if (!this.context.serverFail()) void this.logger.addLogItem('SERVER_FAIL_OR_NO_NETWORK_CONN', { id: panel.key, vendor: panel.type });
-      this.context.serverFail.set(true);
-    } else if (meaning && order) {
-      say(meaning.duration, meaning.text, ...(meaning.more ? [meaning.more] : []));
+      this.context.serverFail.set(true); // the page says so until a reading succeeds
+      meaning = { text: 'FAILED_CONNECT', duration: 3000 };
     }
+    if (hasGone) meaning ??= { text: 'SOMETHING_WRONG', duration: 2000 };
+    if (!order || !meaning) return;
+    // Another home may be on the screen by now.
+    const lines = [hasGone && panel.name, this.tp.transform(meaning.text), meaning.more && this.tp.transform(meaning.more)].filter(
+      line => typeof line === 'string',
+    );
+    this.logger.showToast(
+      lines.map((text, index) => ({ text, break: index < lines.length - 1 })),
+      meaning.duration,
+    );
   }
 
   /** The list of systems comes next, and there nobody sees it. */
@@ -236,7 +213,5 @@ export class Areas {
     this.poll = undefined;
   }
 }
-
-const changed = (area: Area, { state, isLeaving = false }: Accepted): Area => ({ ...area, state, isLeaving });
 
 const isSessionOver = (error: unknown): boolean => (error as { isSessionOver?: boolean } | undefined)?.isSessionOver === true;
