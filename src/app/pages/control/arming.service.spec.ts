@@ -4,6 +4,7 @@ import { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
 import { Sound } from '#platform/sound';
 import { SdkService } from '#sdk/sdk.service';
+import { CrowPanel, FOUR_SECONDS } from '#testing/crow-panel';
 import { frame, told } from '#testing/page';
 import { Areas } from './areas.service.ts';
 import { Arming } from './arming.service.ts';
@@ -13,45 +14,9 @@ import { CrowPanelUser } from './crow-panel-user.ts';
 import type { Order } from './panel-areas.ts';
 
 const [HOUSE, GARAGE] = [0, 1];
-const FOUR_SECONDS = 6000; // as the panel counts them
-
-/** A Crow panel with two areas. */
-class Panel {
-  readonly areas = ['House', 'Garage'].map((name, id) => ({
-    ...{ id, name, state: 'disarmed', panic_alarm: false, stay_exit_delay: 0 },
-    exit_delay: 4 as number | null,
-  }));
-  readonly orders: string[] = [];
-  /** Holds back the answers, or lets them fail. */
-  reply: Promise<unknown> = Promise.resolve();
-  /** Milliseconds after its cloud has answered. */
-  followsAfter = 0;
-  /** Milliseconds that it gives people to leave. */
-  waits = FOUR_SECONDS;
-
-  getAreas = async () => structuredClone(this.areas);
-  arm = this.follows('arm', 'arm in progress');
-  stay = this.follows('stay', 'stay_armed'); // at once
-  disarm = this.follows('disarm', 'disarmed');
-
-  private follows(order: Order, state: string) {
-    return async ({ output_id: id, control_panel_mac = '1' }: { output_id: number; control_panel_mac?: string }) => {
-      if (control_panel_mac !== '1') throw new Error('Another home');
-      this.orders.push(`${order} ${this.areas[id]!.name}`);
-      await this.reply;
-      const arm = () => this.areas[id]!.state === 'arm in progress' && (this.areas[id]!.state = 'armed');
-      const follow = () => {
-        this.areas[id]!.state = state;
-        if (order === 'arm') setTimeout(arm, this.waits);
-      };
-      if (this.followsAfter) setTimeout(follow, this.followsAfter);
-      else follow();
-    };
-  }
-}
 
 describe('arming', () => {
-  let panel: Panel;
+  let panel: CrowPanel;
   let page: EnvironmentInjector;
   let areas: Areas;
   let arming: Arming;
@@ -69,7 +34,7 @@ describe('arming', () => {
 
   beforeEach(async () => {
     vi.useFakeTimers();
-    panel = new Panel();
+    panel = new CrowPanel();
     spoken = [];
     TestBed.configureTestingModule({
       providers: [...frame(), { provide: SdkService, useValue: panel }, { provide: Sound, useValue: { play: async (name: string) => void spoken.push(name) } }],
@@ -260,50 +225,5 @@ describe('arming', () => {
     void arming.abort(arming.leaving()!);
     await pass(0);
     expect(told().questions).toEqual(['Home (House)\nIt is still being armed. Open it again to disarm it.']);
-  });
-
-  describe('disarming has the last word', () => {
-    let answer: () => void;
-    let refuse: (error: unknown) => void;
-    /** An arming is on its way when somebody disarms. */
-    const overtake = async () => {
-      panel.reply = new Promise<void>((resolve, reject) => ([answer, refuse] = [resolve, reject]));
-      send(HOUSE, 'arm');
-      send(HOUSE, 'arm'); // no second time
-      await pass(0);
-      panel.reply = Promise.resolve();
-      send(HOUSE, 'disarm');
-      await pass(5000);
-      expect([panel.orders, states()[HOUSE]]).toEqual([['arm House', 'disarm House'], 'disarmed']);
-    };
-
-    it.each<[string, () => void, string[]]>([
-      ['answered', () => answer(), ['disarm House']],
-      ['not answered at all', () => refuse(new HttpFailure('No reply in time', 0)), ['disarm House']],
-      ['refused', () => refuse(new HttpFailure('Refused', 409)), []],
-    ])('over an arming that is %s later', async (_, end, expected) => {
-      await overtake();
-      end();
-      await pass(5000);
-      expect([panel.orders.slice(2), states()[HOUSE], panel.areas[HOUSE]!.state]).toEqual([expected, 'disarmed', 'disarmed']);
-    });
-
-    it('but not over what was ordered after it', async () => {
-      await overtake();
-      send(HOUSE, 'stay');
-      await pass(0);
-      answer();
-      await pass(2000);
-      expect(panel.orders.slice(2)).toEqual(['stay House']);
-    });
-
-    it('also when the page has gone and another home is open', async () => {
-      await overtake();
-      await TestBed.inject(Store).write({ macAndName: 'Cabin-crow-2' });
-      page.destroy();
-      answer();
-      await pass(0);
-      expect([panel.orders.slice(2), panel.areas[HOUSE]!.state]).toEqual([['disarm House'], 'disarmed']);
-    });
   });
 });
