@@ -1,4 +1,6 @@
 import { DestroyRef, Injectable, Injector, computed, inject, signal } from '@angular/core';
+import type { HttpFailure } from '#platform/http-request';
+import { AccountService } from '#core/account.service';
 import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import type { OpenPanel } from '#core/session.service';
@@ -31,6 +33,7 @@ const OLD = 60_000;
 /** The areas of the open panel as it tells them, and whether that can still be trusted. */
 @Injectable()
 export class Areas {
+  private readonly account = inject(AccountService);
   private readonly context = inject(ControlContext);
   private readonly destroyRef = inject(DestroyRef);
   private readonly injector = inject(Injector);
@@ -78,13 +81,14 @@ export class Areas {
     this.destroyRef.onDestroy(() => this.stopPolling());
   }
 
+  /** With the panel and its tokens as they were read last. Works also when the page has gone. */
   get vendor(): PanelAreas {
     return (this.known ??= this.injector.get<PanelAreas>(VENDORS[this.context.type()!]));
   }
 
-  /** For an order: with tokens that still count. When the page has gone, another panel may be open; the order goes to this page's. */
+  /** With the panel's tokens as they are now. Fails when another panel was opened meanwhile. */
   async currentVendor(): Promise<PanelAreas> {
-    if (!this.destroyRef.destroyed) await this.context.current();
+    await this.context.current();
     return this.vendor;
   }
 
@@ -173,10 +177,10 @@ export class Areas {
     const panel = this.context.panel();
     if (!panel) return void this.logger.handleError(error);
     const armed = order?.order === 'disarm' ? order.area : this.list().find(({ isLeaving }) => isLeaving);
-    if (armed && isSessionOver(error)) await this.tellNotDisarmed(panel, armed);
+    if (armed && (error as HttpFailure | undefined)?.isSessionOver) await this.tellNotDisarmed(panel, armed);
     const isTold = await this.logger.handlePanelError(panel, error);
     const hasGone = this.destroyRef.destroyed;
-    if (isTold && !hasGone) return;
+    if (hasGone ? !(await this.account.current()) : isTold) return;
     let meaning = this.vendor.explain(error);
     if (meaning === 'unreachable') {
       if (!this.context.serverFail()) void this.logger.addLogItem('SERVER_FAIL_OR_NO_NETWORK_CONN', { id: panel.key, vendor: panel.type });
@@ -213,5 +217,3 @@ export class Areas {
     this.poll = undefined;
   }
 }
-
-const isSessionOver = (error: unknown): boolean => (error as { isSessionOver?: boolean } | undefined)?.isSessionOver === true;

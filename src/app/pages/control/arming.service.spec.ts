@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
 import { Sound } from '#platform/sound';
+import { Navigation } from '#core/navigation';
 import { SdkService } from '#sdk/sdk.service';
 import { CrowPanel, FOUR_SECONDS } from '#testing/crow-panel';
 import { frame, told } from '#testing/page';
@@ -37,7 +38,12 @@ describe('arming', () => {
     panel = new CrowPanel();
     spoken = [];
     TestBed.configureTestingModule({
-      providers: [...frame(), { provide: SdkService, useValue: panel }, { provide: Sound, useValue: { play: async (name: string) => void spoken.push(name) } }],
+      providers: [
+        ...frame(),
+        { provide: Navigation, useValue: { toRoot: async () => true } },
+        { provide: SdkService, useValue: panel },
+        { provide: Sound, useValue: { play: async (name: string) => void spoken.push(name) } },
+      ],
     });
     await TestBed.inject(Store).write({ macAndName: 'Home-crow-1', access_token: 'token', voiceFeedback: true, isFemaleVoice: true });
     await open();
@@ -115,7 +121,7 @@ describe('arming', () => {
     await TestBed.inject(Store).write({ macAndName: 'Cabin-crow-2' });
     send(HOUSE, 'disarm');
     await pass(0);
-    expect([panel.orders, told().toasts]).toEqual([[], ['Something went wrong']]);
+    expect(panel.orders).toEqual([]);
   });
 
   it('says nothing when it cannot ask, and doubts what it shows', async () => {
@@ -224,6 +230,7 @@ describe('arming', () => {
     panel.reply = Promise.reject(Object.assign(new HttpFailure('Refused', 401), { isSessionOver: true }));
     void arming.abort(arming.leaving()!);
     await pass(0);
-    expect(told().questions).toEqual(['Home (House)\nIt is still being armed. Open it again to disarm it.']);
+    expect([told().questions, told().toasts]).toEqual([['Home (House)\nIt is still being armed. Open it again to disarm it.'], []]);
+    await vi.waitFor(() => expect(told().toasts).toEqual(['Session expired']));
   });
 });

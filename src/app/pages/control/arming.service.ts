@@ -94,19 +94,20 @@ export class Arming {
   }
 
   /** An order to disarm always goes out; another one only when the same isn't on its way. */
-  async send(area: Area, order: Order): Promise<void> {
+  async send(area: Area, order: Order, isAgain = false): Promise<void> {
     if (order !== 'disarm' && this.isSending(area.id, order)) return;
     const given = this.orders.begin({ home: this.context.panel()!.id, area: area.id }, order);
     try {
-      await (await this.areas.currentVendor()).send(area, order);
+      const vendor = isAgain ? this.areas.vendor : await this.areas.currentVendor();
+      await vendor.send(area, order);
       this.orders.end(given, 'taken');
     } catch (error) {
       this.orders.end(given, isRefusal(error) ? 'refused' : 'lost');
       // Whether it could be armed interests nobody any more who has disarmed it since then.
       void (this.orders.isCalledOff(given) ? this.logger.handleError(error) : this.areas.fail(error, { area, order }));
     }
-    // It may have reached the panel only after the order to disarm. So that one has to follow it.
-    if (this.orders.isCalledOff(given) && given.outcome !== 'refused') await this.send(area, 'disarm');
+    // It may have reached the panel only after the order to disarm. So that one has to follow it, to the same home, whichever is open now.
+    if (this.orders.isCalledOff(given) && given.outcome !== 'refused') await this.send(area, 'disarm', true);
   }
 
   /** Calls off an arming, whichever area is chosen. */
