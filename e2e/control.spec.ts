@@ -134,7 +134,8 @@ test('a code that was changed at the panel is asked for, and the order goes on',
   expect((await areasOf(clouds))[0]).toBe('arm in progress');
 });
 
-test('a panel that comes online is noticed, and an expired session leads back to the list', async ({ page, clouds }) => {
+test('a panel that comes online is noticed, and a session that ends keeps nobody from disarming without a word', async ({ page, clouds }) => {
+  await page.clock.install();
   await clouds.change({ powermanage: { panels: { [CABIN]: { connected: false } } } });
   await open(page, 'Cabin');
   await expect(page.getByRole('button', { name: 'Disconnected' })).toBeVisible();
@@ -145,13 +146,26 @@ test('a panel that comes online is noticed, and an expired session leads back to
   await expect(page.getByText('Area is stay armed')).toBeVisible();
   await expect(state(page)).toContainText(/Stay\s*Anna Berg/);
 
-  // A session that ran out is renewed. When the code no longer opens the panel, people have to.
-  await clouds.change({ powermanage: { servers: { 'pm9.example.com': { sessions: null } } } });
-  await comeBack(page);
-  await expect(state(page)).toContainText(/Stay\s*Anna Berg/);
-  await clouds.change({ powermanage: { servers: { 'pm9.example.com': { sessions: null } } } });
+  const endSessions = () => clouds.change({ powermanage: { servers: { 'pm9.example.com': { sessions: null } } } });
+  await clouds.change({ powermanage: { panels: { [CABIN]: { partitions: { 1: { exitDelay: 60 } } } } } });
+  await circle(page, 'Disarm').click();
+  await expect(state(page)).toContainText('Disarmed');
+  await hold(page, 'Arm');
+  await expect(page.locator('ion-footer')).toContainText('Arming (Cabin)...');
+  await endSessions();
+  await page.getByRole('button', { name: 'Abort' }).click();
+  await expect(page.getByText('Arming aborted')).toBeVisible();
+  expect((await clouds.state()).powermanage.panels[CABIN].partitions[1].state).toBe('DISARM');
+
+  // When the code no longer opens the panel, people have to know what goes on there.
+  await hold(page, 'Arm');
+  await expect(page.locator('ion-footer')).toContainText('Arming (Cabin)...');
   await clouds.fail({ service: 'powermanage', match: 'panel/login', status: 403, body: { error: 'WrongUserCode' } });
-  await comeBack(page);
+  await page.clock.fastForward(60_000); // a session that is newer isn't renewed
+  await endSessions();
+  const message = page.getByRole('alertdialog');
+  await expect(message).toContainText('CabinIt is still being armed.');
+  await message.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByText('Session expired')).toBeVisible();
   await expect(page).toHaveURL(/start-panel$/);
 });

@@ -201,7 +201,7 @@ export class Areas {
 
   /** The list of systems comes next, and there nobody sees it. */
   private tellNotDisarmed({ name }: Pick<OpenPanel, 'name'>, area: Area): Promise<unknown> {
-    const where = this.list().length > 1 ? `${name} (${this.nameOf(area)})` : name;
+    const where = this.list().length > 1 && area.name !== name ? `${name} (${this.nameOf(area)})` : name;
     const text = this.tp.transform(area.isLeaving ? 'STILL_BEING_ARMED' : 'NOT_DISARMED');
     return (this.telling ??= this.logger.presentConfirmALert(where, text, true).finally(() => (this.telling = undefined)));
   }
