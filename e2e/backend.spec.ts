@@ -20,14 +20,14 @@ test.beforeAll(async () => {
 });
 
 /** Each context is a phone of its own. */
-async function openPhone(context: BrowserContext, email = 'anna@example.com'): Promise<Page> {
+async function openPhone(context: BrowserContext, email = 'anna@example.com', enter: 'signIn' | 'register' = 'signIn'): Promise<Page> {
   await context.grantPermissions(['local-network-access']); // a page that a test makes up isn't local by itself
   const page = await context.newPage();
   await page.route('/', route => route.fulfill({ contentType: 'text/html', body: '<!doctype html><script type="module" src="/backend.page.js"></script>' }));
   await page.route('/*.js', route => route.fulfill({ contentType: 'text/javascript', body: scripts.get(new URL(route.request().url()).pathname) ?? '' }));
   await page.goto('/');
   await page.waitForFunction(() => 'backend' in globalThis);
-  await page.evaluate(([email, password]) => backend.auth.signIn(email!, password!), [email, PASSWORD]);
+  await page.evaluate(([email, password, enter]) => backend.auth[enter](email, password), [email, PASSWORD, enter] as const);
   return page;
 }
 
@@ -100,4 +100,35 @@ test('pictures are stored, listed and deleted; one that is gone already is no fa
     return [before.length, content, (await photos()).length];
   });
   expect(counts).toEqual([0, 'picture', 0]);
+});
+
+test('a new account finds no systems, invitations and pictures of other people, however it asks', async ({ browser, context, baseURL }) => {
+  const owner = await openPhone(context);
+  const photo = await owner.evaluate(async () => {
+    await backend.firebase.uploadPhoto('annaATexample.com', 'profilePhotos', new Blob(['picture'], { type: 'image/jpeg' }));
+    return (await backend.firebase.getPhotos('annaATexample.com', 'profilePhotos'))[0]!.src;
+  });
+  const other = await browser.newContext({ baseURL: baseURL! });
+  const stranger = await openPhone(other, 'stranger@example.com', 'register');
+  const answers = await stranger.evaluate(async photo => {
+    const { documents, firebase } = backend;
+    const questions: [about: string, answer: Promise<unknown>][] = [
+      ['all systems', documents.find('Systems', { where: [['id', '>=', '']] })],
+      ['the newest system', documents.find('Systems', { order: '-created', limit: 1 })],
+      ['a system by its id', documents.get('Systems', 'home')],
+      ['a system by its serial number', documents.find('Systems', { where: [['serialNumber', 'in', ['001D94061A01', 'C4B1N0']]] })],
+      ['a system by its code', documents.find('Systems', { where: [['cUserCode', '==', '1234']] })],
+      ['a system by its member', documents.find('Systems', { where: [['activeUsers', 'array-contains', 'anna@example.com']] })],
+      ['all invitations', documents.find('Invitations', { where: [['expired', '>=', new Date().toISOString()]] })],
+      ['the invitations to a system', documents.find('Invitations', { where: [['panelId', '==', 'home']] })],
+      ["somebody's invitations", documents.find('Invitations', { where: [['email', '==', 'kari@example.com']] })],
+      ['pictures of a system', firebase.getPhotos('001D94061A01', 'dahua-snapshots')],
+      ['pictures of a person', firebase.getPhotos('annaATexample.com', 'profilePhotos')],
+      ['taking a picture away', firebase.deletePhoto(photo)],
+    ];
+    return Promise.all(questions.map(async ([about, answer]) => [about, await answer.catch(error => error.code as string)]));
+  }, photo);
+  expect(answers.filter(([, answer]) => !['permission-denied', 'storage/unauthorized'].includes(answer as string))).toEqual([]);
+  expect(answers).toHaveLength(12);
+  await other.close();
 });

@@ -2,13 +2,15 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { Clock } from '../clock.ts';
 import { documentsOfHome } from '../home/documents.ts';
-import { StoreError } from './documents.ts';
+import { StoreError, type Filter, type Query } from './documents.ts';
 import { Firestore } from './firestore.ts';
-import { RULES } from './rules.ts';
-import { fieldsOf, type Data } from './values.ts';
+import { FILE_RULES, RULES } from './rules.ts';
+import { fieldsOf, type Data, type Value } from './values.ts';
 
 const ROOT = 'projects/p/databases/(default)/documents';
 const DAY = 24 * 3600_000;
+
+const is = (field: string, value: Value, op = 'EQUAL'): Filter => ({ fieldFilter: { op, field: { fieldPath: field }, value } });
 
 /** A fresh home for each try. */
 class Try {
@@ -25,22 +27,28 @@ class Try {
     this.store.read({ targetId: 0, documents: { documents: [`${ROOT}/${path}`] } }, this.user);
   }
 
-  /** Everything in the collection, or the records with this value. */
-  list(collection: string, field?: string, value?: string): void {
-    const where = field ? { fieldFilter: { op: 'EQUAL', field: { fieldPath: field }, value: { stringValue: value } } } : undefined;
-    this.store.read({ targetId: 0, query: { parent: ROOT, structuredQuery: { from: [{ collectionId: collection }], where } } }, this.user);
+  /** The records with this value. */
+  list(collection: string, field: string, value: string): void {
+    this.ask({ from: [{ collectionId: collection }], where: is(field, { stringValue: value }) });
+  }
+
+  ask(structuredQuery: Query): void {
+    this.store.read({ targetId: 0, query: { parent: ROOT, structuredQuery } }, this.user);
+  }
+
+  file(operation: 'list' | 'get' | 'create' | 'delete', path: string): void {
+    const folders = path.split('/');
+    if (!this.store.allows(FILE_RULES, folders[0]!, { user: this.user, operation, path: folders })) throw new StoreError('PERMISSION_DENIED', path);
   }
 
   set(path: string, data: Data): void {
     this.store.commit([{ update: { name: `${ROOT}/${path}`, fields: fieldsOf(data) } }], this.user);
   }
 
-  join(system: string, email: string): void {
+  /** Says how far somebody has come with joining. */
+  mark(system: string, email: string, emailStatus: string): void {
     const users = this.store.get(`Systems/${system}`)!['users'] as Data[];
-    this.store.set(`Systems/${system}`, {
-      ...this.store.get(`Systems/${system}`),
-      users: users.map(user => (user['email'] === email ? { ...user, emailStatus: 'Active' } : user)),
-    });
+    this.change(`Systems/${system}`, { users: users.map(user => (user['email'] === email ? { ...user, emailStatus } : user)) });
   }
 
   change(path: string, data: Data): void {
@@ -54,7 +62,7 @@ const entry = { title: 'USER_LOGIN', uid: null };
 
 const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void][] = [
   ['anna', true, 'find their own account record', home => home.list(...ACCOUNT_OF_ANNA)],
-  ['anna', true, 'look for an account record that is missing', home => home.list('Authentications_v2', 'email', 'new@example.com')],
+  ['new', true, 'look for their account record while it is missing', home => home.list('Authentications_v2', 'email', 'new@example.com')],
   ['anna', false, "read somebody else's account record", home => home.list('Authentications_v2', 'email', 'jonas@example.com')],
   ['anna', false, "write somebody else's account record", home => home.change('Authentications_v2/jonas', { firstname: 'X' })],
   ['', false, 'look for an account record', home => home.list('Authentications_v2', 'email', 'new@example.com')],
@@ -64,7 +72,7 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['kari', true, "read the hub owner's record while invited", home => home.list(...ACCOUNT_OF_ANNA)],
   ['kari', false, 'do so when the invitation has run out', home => (home.clock.forward(8 * DAY), home.list(...ACCOUNT_OF_ANNA))],
   ['kari', false, 'do so when only invited to systems without a hub', home => (home.store.set('Invitations/flat', null), home.list(...ACCOUNT_OF_ANNA))],
-  ['kari', false, 'do so after joining', home => (home.join('flat', 'kari@example.com'), home.list(...ACCOUNT_OF_ANNA))],
+  ['kari', false, 'do so after joining', home => (home.mark('flat', 'kari@example.com', 'Active'), home.list(...ACCOUNT_OF_ANNA))],
 
   ['anna', true, 'find their customer record', home => home.list('Customers', 'cEmail', 'anna@example.com')],
   ['kari', false, "find somebody else's customer record", home => home.list('Customers', 'cEmail', 'anna@example.com')],
@@ -72,16 +80,33 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['kari', true, 'write their push tokens', home => home.set('FCM_tokens/1', token)],
   ['anna', false, "write somebody else's push tokens", home => home.set('FCM_tokens/1', token)],
 
-  ['kari', true, 'find a system by its MAC', home => home.list('Systems', 'mac', '00:1D:94:06:1A:02')],
-  ['kari', false, 'look through all systems', home => home.list('Systems')],
+  ['kari', true, 'find a system that they are invited to by its MAC', home => home.list('Systems', 'mac', '00:1D:94:06:1A:01')],
+  [
+    'kari',
+    false,
+    'do so when the invitation has run out',
+    home => (home.mark('home', 'kari@example.com', 'Cancelled'), home.clock.forward(8 * DAY), home.list('Systems', 'id', 'home')),
+  ],
+  ['jonas', true, 'find a system of their own by its serial number', home => home.list('Systems', 'serialNumber', '001D94061A01')],
   ['', false, 'find a system', home => home.list('Systems', 'id', 'home')],
   ['jonas', true, 'change the members of their system', home => home.change('Systems/home', { users: [], activeUsers: [] })],
+  ['jonas', false, 'let somebody into it', home => home.change('Systems/home', { activeUsers: ['jonas@example.com', 'kari@example.com'] })],
+  ['jonas', false, 'say that somebody has joined', home => home.mark('home', 'kari@example.com', 'Active')],
   ['kari', true, 'join a system they are invited to', home => home.change('Systems/cabin', { activeUsers: ['kari@example.com'], oIds: [] })],
   ['kari', false, 'join a system they are not invited to', home => home.change('Systems/harbour', { activeUsers: ['kari@example.com'] })],
   ['anna', false, 'change the contract', home => home.change('Systems/old-shop', { contractState: 'Accepted' })],
   ['anna', false, 'delete a system', home => void home.store.commit([{ delete: `${ROOT}/Systems/home` }], home.user)],
   ['kari', true, 'find an invitation by its PIN', home => home.list('Invitations', 'pin', '100001')],
-  ['kari', false, 'look through all invitations', home => home.list('Invitations')],
+  ['jonas', true, 'see who is invited to their system', home => home.list('Invitations', 'panelId', 'home')],
+  ['kari', false, 'see who else is invited', home => home.list('Invitations', 'panelId', 'home')],
+
+  ['jonas', true, 'see the pictures of their system', home => home.file('list', 'dahua-snapshots/001D94061A01')],
+  ['jonas', true, 'delete one', home => home.file('delete', 'dahua-snapshots/001D94061A01/camera/1/a.jpg')],
+  ['jonas', false, "see another system's", home => home.file('list', 'dahua-snapshots/001D94061A02')],
+  ['jonas', false, 'see the pictures of all systems', home => home.file('list', 'dahua-snapshots')],
+  ['jonas', true, 'store a picture of themselves', home => home.file('create', 'profilePhotos/jonasATexample.com/photo-1')],
+  ['jonas', false, "get somebody else's", home => home.file('get', 'profilePhotos/annaATexample.com/photo-1')],
+  ['jonas', false, 'store a file elsewhere', home => home.file('create', 'constructor/jonasATexample.com/photo-1')],
 
   ['', true, 'add to the log', home => home.set('SystemLog/1', entry)],
   ['', true, 'add the same entry again', home => (home.set('SystemLog/1', entry), home.set('SystemLog/1', entry))],
@@ -90,14 +115,39 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['anna', false, 'write into an unknown collection', home => home.set('Anything/1', entry)],
 ];
 
+const isRefused = (error: unknown) => error instanceof StoreError && error.status === 'PERMISSION_DENIED';
+
 for (const [who, may, what, act] of TABLE) {
   test(`${who || 'somebody signed out'} may ${may ? '' : 'not '}${what}`, () => {
     const home = new Try(who);
     if (may) act(home);
-    else
-      assert.throws(
-        () => act(home),
-        (error: unknown) => error instanceof StoreError && error.status === 'PERMISSION_DENIED',
-      );
+    else assert.throws(() => act(home), isRefused);
   });
 }
+
+test('strangers hear the same refusal whatever they ask, so that no question can be used to try out numbers and codes', () => {
+  const home = new Try('stranger');
+  const own = { stringValue: 'stranger@example.com' };
+  const refuses = (what: string, act: () => void) => assert.throws(act, isRefused, what);
+  const comparisons = ['EQUAL', 'NOT_EQUAL', 'LESS_THAN', 'LESS_THAN_OR_EQUAL', 'GREATER_THAN', 'GREATER_THAN_OR_EQUAL', 'ARRAY_CONTAINS'];
+
+  for (const collectionId of ['Systems', 'Invitations', 'Authentications_v2', 'ZwaveData']) {
+    const from: Query['from'] = [{ collectionId }];
+    refuses(`all of ${collectionId}`, () => home.ask({ from }));
+    refuses(`the first of ${collectionId}`, () => home.ask({ from, orderBy: [{ field: { fieldPath: 'id' } }], limit: 1 }));
+    refuses(`all ${collectionId}, wherever they are`, () => home.ask({ from: [{ collectionId, allDescendants: true }] }));
+    refuses(`one of ${collectionId} that is missing`, () => home.get(`${collectionId}/missing`));
+    for (const [path, record] of Object.entries(home.store.all()).filter(([path]) => path.startsWith(`${collectionId}/`))) {
+      refuses(path, () => home.get(path));
+      for (const [field, value] of Object.entries(fieldsOf(record))) {
+        const opensInvitation = field === 'pin' || field === 'token';
+        const filters: Filter[] = [
+          ...comparisons.slice(opensInvitation ? 1 : 0).map(op => is(field, value, op)),
+          ...['IN', 'NOT_IN', 'ARRAY_CONTAINS_ANY'].map(op => is(field, { arrayValue: { values: [value, own] } }, op)),
+          { compositeFilter: { op: 'OR', filters: [is('email', own), is('activeUsers', own, 'ARRAY_CONTAINS'), is(field, value)] } },
+        ];
+        for (const where of filters) refuses(`${path}: ${JSON.stringify(where)}`, () => home.ask({ from, where }));
+      }
+    }
+  }
+});

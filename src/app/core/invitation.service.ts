@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
-import type { Observable } from 'rxjs';
-import { Documents, type Answer } from '#platform/documents';
+import { catchError, of, type Observable } from 'rxjs';
+import { Documents, isRefused, type Answer } from '#platform/documents';
 import { Http, HttpFailure } from '#platform/http';
 import { SETTINGS } from '#platform/settings';
 import { AuthService } from './auth.service.ts';
@@ -38,15 +38,24 @@ export class InvitationService {
   private readonly documents = inject(Documents);
   private readonly http = inject(Http);
 
-  // ── Systems ──
+  // ── Systems: the back office speaks only to those who have joined them or are invited. For all others there is none. ──
 
   /** By a Crow panel's MAC, in pairs with colons and upper case. */
   getSystemByMac(mac: string): Observable<Answer<SystemRecord>> {
-    return this.documents.live<SystemRecord>(SYSTEMS, { where: [['mac', '==', mac]] });
+    return this.liveSystem('mac', mac);
   }
 
   getSystemBySerialNumber(serial: string): Observable<Answer<SystemRecord>> {
-    return this.documents.live<SystemRecord>(SYSTEMS, { where: [['serialNumber', '==', serial.toUpperCase()]] });
+    return this.liveSystem('serialNumber', serial.toUpperCase());
+  }
+
+  private liveSystem(field: 'mac' | 'serialNumber', value: string): Observable<Answer<SystemRecord>> {
+    return this.documents.live<SystemRecord>(SYSTEMS, { where: [[field, '==', value]] }).pipe(
+      catchError(error => {
+        if (!isRefused(error)) throw error;
+        return of({ records: [], isCurrent: true });
+      }),
+    );
   }
 
   /** The systems that a person has joined; without a vendor, of all. */

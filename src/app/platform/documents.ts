@@ -16,6 +16,9 @@ export interface Answer<T> {
   isCurrent: boolean;
 }
 
+/** The backend doesn't let this person know, whether there is something or not. */
+export const isRefused = (error: unknown): boolean => (error as { code?: unknown } | undefined)?.code === 'permission-denied';
+
 type Found<T> = T & { id: string };
 
 const load = () => import('./firebase-documents.ts');

@@ -11,8 +11,8 @@ import { SystemsService } from './systems.service.ts';
 import { VendorAccess } from './vendor-access.ts';
 
 const common = { name: 'Cabin', contractState: 'Accepted', state: '', docId: 'new' } as const;
-const cabin: PanelListEntry = { ...common, type: 'tyco', mac: 'C9', userCode: '', server: { url: 'pm9', apiVersion: 9 } };
-const workshop: PanelListEntry = { ...common, type: 'tyco', mac: 'W4', userCode: '', server: { url: 'pm4', apiVersion: 4 } };
+const cabin: PanelListEntry = { ...common, type: 'tyco', mac: 'C9', userCode: '', hasJoined: true, server: { url: 'pm9', apiVersion: 9 } };
+const workshop: PanelListEntry = { ...common, type: 'tyco', mac: 'W4', userCode: '', hasJoined: true, server: { url: 'pm4', apiVersion: 4 } };
 const flat: PanelListEntry = { ...common, type: 'ajax', mac: '00F1' };
 
 const systems = { list: signal<PanelListEntry[]>([]), findInOffice: vi.fn(), contractOf: vi.fn() };

@@ -61,9 +61,10 @@ export class LastPanel {
     return !record || record.contractState === 'Accepted' ? { type: 'crow', docId: record?.id } : undefined;
   }
 
-  private async findPowerManage({ docId, mac: serial, server }: PowerManageEntry): Promise<NewPanel | undefined> {
+  private async findPowerManage(entry: PowerManageEntry): Promise<NewPanel | undefined> {
+    const { docId, mac: serial, server } = entry;
     const sToken = await this.store.get('sessionToken');
-    const access = server.apiVersion > 4 ? await this.access.powerManage(server) : { token: '' };
+    const access = server.apiVersion > 4 ? await this.access.powerManage(entry) : { token: '' };
     return sToken && 'token' in access ? { type: 'tyco', docId, serial, ...server, uToken: access.token, sToken } : undefined;
   }
 

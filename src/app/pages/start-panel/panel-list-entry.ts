@@ -13,7 +13,14 @@ interface Entry {
 }
 
 export type CrowEntry = Entry & { type: 'crow' };
-export type PowerManageEntry = Entry & { type: 'tyco'; docId: string; userCode: string; server: Server };
+export type PowerManageEntry = Entry & {
+  type: 'tyco';
+  docId: string;
+  userCode: string;
+  server: Server;
+  /** The user has joined the system or owns it; others may have named anybody, and any server. */
+  hasJoined: boolean;
+};
 export type HubEntry = Entry & { type: 'ajax'; docId: string };
 
 /** One alarm system of the signed-in user. */

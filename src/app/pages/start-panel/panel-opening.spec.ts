@@ -23,6 +23,7 @@ const panel = (mac: string, apiVersion: number): PowerManageEntry => ({
   state: '',
   docId: `doc ${mac}`,
   userCode: '1111',
+  hasJoined: true,
   server: { url: `pm${apiVersion}.example.com`, apiVersion },
 });
 const [cabin, harbour, workshop] = [panel('C9', 9), panel('H8', 8), panel('W4', 4)];
@@ -94,6 +95,12 @@ describe('a PowerManage panel', () => {
     }
     expect(opened()).toHaveLength(2);
     expect(told().toasts).toEqual([]);
+  });
+
+  it('gets no stored password when others have named the user in it', async () => {
+    await opening.open({ ...harbour, hasJoined: false });
+    expect(sdk.authTyco).not.toHaveBeenCalled();
+    expect(modals.openTycoAuth.mock.calls).toEqual([[anna, harbour.server]]);
   });
 
   const field = (key: string, value: string) => refusal('BadRequestParams', [{ key, value }]);

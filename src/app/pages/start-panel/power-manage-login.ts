@@ -46,7 +46,7 @@ export class PowerManageLogin {
   /** Undefined when it can't be opened; the user knows why. */
   async open(entry: PowerManageEntry, attempt: Attempt = {}): Promise<NewPanel | undefined> {
     const { server, mac: serial, docId } = entry;
-    const access = isOld(entry) ? { token: '' } : await this.access.powerManage(server, attempt.stale);
+    const access = isOld(entry) ? { token: '' } : await this.access.powerManage(entry, attempt.stale);
     if ('failure' in access) return isOffline(access.error) ? this.tell('FAILED_CONNECT', 3000) : this.askToSignIn(entry, attempt, 'USER_AUTH_NEEDED');
     try {
       const sToken = await this.tokens.panel(server, access.token, serial, attempt.typed || entry.userCode);

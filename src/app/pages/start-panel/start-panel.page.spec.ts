@@ -4,7 +4,7 @@ import type { Answer } from '#platform/documents';
 import { HttpFailure } from '#platform/http';
 import { InvitationService } from '#core/invitation.service';
 import { Navigation } from '#core/navigation';
-import { emptyAccount, type SystemRecord } from '#core/records';
+import { emptyAccount, type SystemRecord, type SystemUserEntry } from '#core/records';
 import { VendorSignIn } from '#core/vendor-sign-in.service';
 import { SdkService } from '#sdk/sdk.service';
 import { StartPanelPage } from './start-panel.page.ts';
@@ -165,19 +165,24 @@ describe('the Crow account', () => {
   });
 });
 
-it('signs in to each PowerManage server that has users, and only there', async () => {
-  const at = (host: string, versions: string[]) => ({ vendorName: 'TYCO', serverUrl: host, serverVersions: versions });
+it('signs in to each PowerManage server that has users, but not where others only named the user', async () => {
+  const own = { email: EMAIL, emailStatus: 'Active' } as const;
+  const at = (host: string, versions: string[], users: SystemUserEntry[] = [own]) => ({ vendorName: 'TYCO', serverUrl: host, serverVersions: versions, users });
   const records = [
     system('a', at('pm9', ['9.0', '4.0'])),
     system('b', at('pm8', ['8.0'])),
     system('c', at('pm4', ['3.0', '4.0'])),
     system('d', { ...at('pm7', ['9.0']), contractState: 'Ended' }),
+    system('e', at('invited', ['9.0'], [{ ...own, emailStatus: 'Pending' }])),
+    system('f', at('named', ['9.0'], [{ ...own, email: 'other@example.com' }])),
+    system('g', { ...at('owned', ['9.0'], []), cUserEmail: EMAIL }),
   ];
   office = new BehaviorSubject(answer(...records));
   await enter();
   expect(signIn.powerManage.mock.calls.map(([, server]) => server)).toEqual([
     { url: 'pm9', apiVersion: 9 },
     { url: 'pm8', apiVersion: 8 },
+    { url: 'owned', apiVersion: 9 },
   ]);
   expect(told().toasts).toEqual([]);
 });

@@ -88,7 +88,7 @@ export class SystemsService {
     return entries.find(({ mac }) => mac === serial);
   }
 
-  /** Undefined when it isn't known there. */
+  /** Undefined when it isn't known there, or not to this user. */
   contractOf(mac: string): Observable<SystemRecord | undefined> {
     return this.invService.getSystemByMac(this.utils.mac(this.utils.mac(mac, 'simple'), 'colon')).pipe(
       filter(({ records, isCurrent }) => isCurrent || records.length > 0),
@@ -146,7 +146,7 @@ export class SystemsService {
   /** While the user still looks for the system, so that the tap doesn't wait for it. */
   private signIn(entries: readonly PanelListEntry[]): void {
     const open = entries.filter(hasContract);
-    for (const entry of open) if (entry.type === 'tyco' && entry.server.apiVersion > 4) void this.access.powerManage(entry.server);
+    for (const entry of open) if (entry.type === 'tyco' && entry.server.apiVersion > 4) void this.access.powerManage(entry);
     if (open.some(({ type }) => type === 'ajax')) void this.access.hub();
   }
 }
@@ -172,7 +172,8 @@ export function entriesOf(records: readonly SystemRecord[], email: string): (Pow
     if (record.vendorName === 'AJAX') return [{ ...common, type: 'ajax' }];
     if (record.vendorName !== 'TYCO') return [];
     const server = { url: record.serverUrl ?? '', apiVersion: Math.max(0, ...(record.serverVersions ?? []).map(version => Number(version) || 0)) };
-    return [{ ...common, type: 'tyco', userCode: own?.userCode ?? '', server }];
+    const hasJoined = own?.emailStatus === 'Active' || own?.owner === true || record.cUserEmail?.toLowerCase() === email.toLowerCase();
+    return [{ ...common, type: 'tyco', userCode: own?.userCode ?? '', server, hasJoined }];
   });
   return [...new Map(entries.map(entry => [entry.mac, entry])).values()];
 }

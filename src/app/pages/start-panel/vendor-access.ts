@@ -4,7 +4,8 @@ import { AccountService } from '#core/account.service';
 import { LoggerService } from '#core/logger.service';
 import type { AccountRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
-import { VendorSignIn, type Server, type SignedIn } from '#core/vendor-sign-in.service';
+import { VendorSignIn, type SignedIn } from '#core/vendor-sign-in.service';
+import type { PowerManageEntry } from './panel-list-entry.ts';
 
 /**
  * The user's tokens at the vendors' clouds: the stored ones, else new ones by a silent sign-in. What a cloud refused isn't
@@ -24,9 +25,11 @@ export class VendorAccess {
     return token && token !== stale ? { token } : this.signIn('crow', user => this.vendors.crow(user));
   }
 
-  async powerManage(server: Server, stale?: string): Promise<SignedIn> {
+  /** The password goes only to servers of systems that the user has joined. */
+  async powerManage({ server, hasJoined }: PowerManageEntry, stale?: string): Promise<SignedIn> {
     const token = await this.vendors.userTokenOf(server.url);
-    return token && token !== stale ? { token } : this.signIn(server.url, user => this.vendors.powerManage(user, server));
+    if (token && token !== stale) return { token };
+    return hasJoined ? this.signIn(server.url, user => this.vendors.powerManage(user, server)) : { failure: 'no-password' };
   }
 
   async hub(): Promise<SignedIn> {
