@@ -68,13 +68,19 @@ function secretsOf(context: BrowserContext, app: string): Set<string> {
 const holds = (text: string, secret: string) => (secret.length < 8 ? text.split(/[^\w.:-]+/).includes(secret) : text.includes(secret));
 
 export const test = base.extend<{ clouds: Clouds; silence: void }, { running: Clouds }>({
-  /** After every journey: nothing secret stands in the console or in the app's log. */
+  /** After every journey: the page's policy has blocked nothing, and nothing secret stands in the console or in the app's log. */
   silence: [
     async ({ context, clouds }, use) => {
       const secrets = secretsOf(context, clouds.app);
       const told: string[] = [];
       context.on('console', message => message.text().startsWith('[DOM]') || told.push(message.text())); // but the browser's own hints
+      await context.addInitScript(() =>
+        addEventListener('securitypolicyviolation', ({ effectiveDirective, blockedURI, sourceFile }) =>
+          console.error(`Blocked by the page's policy: ${effectiveDirective} ${blockedURI} ${sourceFile}`),
+        ),
+      );
       await use();
+      expect(told.filter(text => text.startsWith('Blocked by'))).toEqual([]);
       const { documents } = await clouds.state();
       told.push(...Object.keys(documents).flatMap(path => (path.startsWith('SystemLog/') ? [JSON.stringify(documents[path])] : [])));
       expect(told.filter(text => [...secrets].some(secret => holds(text, secret)))).toEqual([]);

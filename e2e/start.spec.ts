@@ -118,13 +118,12 @@ test('after all PowerManage sessions were ended, each system opens with one sign
 test('the app opens again with the panel that was open', async ({ page, clouds }) => {
   await signIn(page);
   await page.evaluate(() => localStorage.setItem('app.remember_me', 'true'));
-  const others = { cUserEmail: 'olav@example.com', users: [], activeUsers: [] };
-  for (const name of ['Harbour', 'Home', 'Home']) {
+  for (const name of ['Harbour', 'Home']) {
     await open(page, clouds, name);
+    // A panel stays in the user's Crow account when the back office tells them nothing about it any more.
+    if (name === 'Home') await clouds.change({ documents: { 'Systems/home': { cUserEmail: 'olav@example.com', users: [], activeUsers: [] } } });
     await page.goto('/');
     await page.waitForURL(new RegExp(`/main/${name}-.*/control`));
     await backToList(page);
-    // Her Crow account keeps the panel, but the back office tells her nothing about it any more.
-    if (name === 'Home') await clouds.change({ documents: { 'Systems/home': others } });
   }
 });

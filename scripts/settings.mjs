@@ -6,6 +6,7 @@ import { generateKeyPairSync, randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { policyOf } from './policy.mjs';
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..');
 const read = file => JSON.parse(readFileSync(file, 'utf8'));
@@ -83,6 +84,8 @@ export function writeSettings() {
   if (process.env.BRAND) values.brand = process.env.BRAND;
   write('src/app/platform/settings.values.ts', `// Written by scripts/settings.mjs\nexport const VALUES = ${JSON.stringify(values, null, 2)};\n`);
   write('src/assets/encryption/rsa.pem.json', JSON.stringify(rsa));
+  const policy = `<meta http-equiv="Content-Security-Policy" content="${policyOf(values)}" />`;
+  write('src/index.built.html', readFileSync(join(root, 'src/index.html'), 'utf8').replace('<meta charset="utf-8" />', `$&\n    ${policy}`));
 }
 
 /** Leaves an unchanged file alone, so that a running build doesn't start again. */
