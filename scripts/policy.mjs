@@ -2,20 +2,20 @@
 
 /** The page as it is served; on iPhones it has an address of its own kind. */
 const APP = "'self' capacitor://localhost";
-/** The clouds of this machine. Their ports are known only when they run. */
-const LOCAL = 'http://localhost:* http://*.localhost:* ws://localhost:*';
+/** The clouds of this machine, whose ports are known only when they run. */
+const LOCAL = 'http://localhost:* http://*.localhost:*';
 
 export function policyOf({ localClouds, firebaseConfig }) {
   // People name the servers of their alarm systems themselves, and pictures come from wherever the vendors keep them.
-  const outside = localClouds ? LOCAL : 'https: wss:';
+  const outside = `${APP} ${localClouds ? LOCAL : 'https:'} blob: data:`;
   const directives = {
     'default-src': APP,
     // Analytics is Google's own script; a build without it takes scripts from nobody else.
     'script-src': firebaseConfig.measurementId ? `${APP} https://www.googletagmanager.com` : APP,
     'style-src': `${APP} 'unsafe-inline'`, // Ionic writes its styles into the page
-    'connect-src': `${APP} ${outside} blob: data:`,
-    'img-src': `${APP} ${outside} blob: data:`,
-    'media-src': `${APP} ${outside} blob: data:`,
+    'connect-src': `${outside} ${localClouds ? 'ws://localhost:*' : 'wss:'}`,
+    'img-src': outside,
+    'media-src': outside,
     'frame-src': "'none'",
     'object-src': "'none'",
     'form-action': "'none'",

@@ -38,7 +38,7 @@ export class InvitationService {
   private readonly documents = inject(Documents);
   private readonly http = inject(Http);
 
-  // ── Systems: the back office speaks only to those who have joined them or are invited. For all others there is none. ──
+  // ── Systems ──
 
   /** By a Crow panel's MAC, in pairs with colons and upper case. */
   getSystemByMac(mac: string): Observable<Answer<SystemRecord>> {
@@ -49,6 +49,7 @@ export class InvitationService {
     return this.liveSystem('serialNumber', serial.toUpperCase());
   }
 
+  /** The back office refuses to speak of a system that doesn't know the user, whether there is one or not. */
   private liveSystem(field: 'mac' | 'serialNumber', value: string): Observable<Answer<SystemRecord>> {
     return this.documents.live<SystemRecord>(SYSTEMS, { where: [[field, '==', value]] }).pipe(
       catchError(error => {
