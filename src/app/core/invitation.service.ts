@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { catchError, of, type Observable } from 'rxjs';
+import { catchError, type Observable } from 'rxjs';
 import { Documents, isRefused, type Answer } from '#platform/documents';
 import { Http, HttpFailure } from '#platform/http';
 import { SETTINGS } from '#platform/settings';
@@ -49,14 +49,9 @@ export class InvitationService {
     return this.liveSystem('serialNumber', serial.toUpperCase());
   }
 
-  /** The back office refuses to speak of a system that doesn't know the user, whether there is one or not. */
   private liveSystem(field: 'mac' | 'serialNumber', value: string): Observable<Answer<SystemRecord>> {
-    return this.documents.live<SystemRecord>(SYSTEMS, { where: [[field, '==', value]] }).pipe(
-      catchError(error => {
-        if (!isRefused(error)) throw error;
-        return of({ records: [], isCurrent: true });
-      }),
-    );
+    const systems = this.documents.live<SystemRecord>(SYSTEMS, { where: [[field, '==', value]] });
+    return systems.pipe(catchError(async error => ({ records: noneIfRefused(error), isCurrent: true })));
   }
 
   /** The systems that a person has joined; without a vendor, of all. */
@@ -71,7 +66,8 @@ export class InvitationService {
   }
 
   async findSystem(serial: string): Promise<SystemRecord | undefined> {
-    return (await this.documents.find<SystemRecord>(SYSTEMS, { where: [['serialNumber', '==', serial.toUpperCase()]] }))[0];
+    const systems = this.documents.find<SystemRecord>(SYSTEMS, { where: [['serialNumber', '==', serial.toUpperCase()]] });
+    return (await systems.catch(noneIfRefused))[0];
   }
 
   /** Changes fields of the fresh record; `edit` returns only what changes, or nothing. */
@@ -166,6 +162,12 @@ export class InvitationService {
     if (!reply?.data) throw new HttpFailure('The reply is empty', 200);
     return reply.data;
   }
+}
+
+/** The back office doesn't speak of a system to people who have nothing to do with it, whether there is one or not. */
+function noneIfRefused(error: unknown): never[] {
+  if (isRefused(error)) return [];
+  throw error;
 }
 
 export function isMember(entry: SystemUserEntry, who: WhichMember): boolean {

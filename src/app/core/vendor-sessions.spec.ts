@@ -68,7 +68,8 @@ describe('the session of a PowerManage panel', () => {
         ? { userToken: null, sessionToken: null, userCodesTyco: null, macAndName: null }
         : { userToken: 'U', sessionToken: 'S', userCodesTyco: ['9A-1234'], macAndName: 'Cabin-tyco-9A' },
     );
-    expect(sdk.logoutTyco.mock.calls).toEqual(isServerTold ? [[{ uToken: 'U', sToken: 'S', url: 'pm9.example.com', apiVersion: serverVersion }]] : []);
+    const logouts = isServerTold ? [[{ uToken: 'U', sToken: 'S', url: 'pm9.example.com', apiVersion: serverVersion }]] : [];
+    await vi.waitFor(() => expect(sdk.logoutTyco.mock.calls).toEqual(logouts)); // its script is loaded first
   });
 });
 

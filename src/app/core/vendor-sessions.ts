@@ -1,13 +1,12 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { takeUntil, type Subscription } from 'rxjs';
-import { Documents } from '#platform/documents';
 import { Store } from '#platform/store';
 import { AppLog } from './app-log.ts';
 import { failureText } from './failure-text.ts';
+import { InvitationService } from './invitation.service.ts';
 import { messageOf } from './logger.service.ts';
 import { Navigation } from './navigation.ts';
 import { Overlays } from './overlays.ts';
-import type { SystemRecord } from './records.ts';
 import { SessionService } from './session.service.ts';
 import type { PanelType } from './stored-values.ts';
 import { TranslatePipe } from './translate.pipe.ts';
@@ -43,10 +42,10 @@ const HUB_WORDS: readonly (readonly [words: string[], key: TextKey, duration: nu
 /** How the sessions at the vendors' clouds end, when nothing renews them. Each ends once, however many calls notice it. */
 @Injectable({ providedIn: 'root' })
 export class VendorSessions {
-  private readonly documents = inject(Documents);
   private readonly injector = inject(Injector);
   private readonly log = inject(AppLog);
   private readonly navigation = inject(Navigation);
+  private readonly office = inject(InvitationService);
   private readonly overlays = inject(Overlays);
   private readonly session = inject(SessionService);
   private readonly store = inject(Store);
@@ -112,7 +111,8 @@ export class VendorSessions {
   watchSystem(serial: string): void {
     this.systemUnsub();
     this.watched = serial;
-    this.systemSubscribe = this.getSystemBySerialNumber(serial)
+    this.systemSubscribe = this.office
+      .getSystemBySerialNumber(serial)
       .pipe(takeUntil(this.session.ended))
       .subscribe({
         next: ({ records: [system] }) => {
@@ -127,10 +127,6 @@ export class VendorSessions {
   /** With a serial: unless another system is watched by now. */
   systemUnsub(serial = this.watched): void {
     if (serial === this.watched) this.systemSubscribe?.unsubscribe();
-  }
-
-  getSystemBySerialNumber(serial: string) {
-    return this.documents.live<SystemRecord>('Systems', { where: [['serialNumber', '==', serial.toUpperCase()]] });
   }
 
   /** Nobody waits for it: the session is over for the app, whatever the server says. */
