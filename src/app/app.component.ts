@@ -12,11 +12,12 @@ import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
 import { Overlays } from '#core/overlays';
 import { ThemeService } from '#core/theme.service';
+import { MissingScriptComponent } from '#ui/missing-script.component';
 
 @Component({
   selector: 'app-root',
-  template: '<ion-app><ion-router-outlet [swipeGesture]="false" /></ion-app>',
-  imports: [IonApp, IonRouterOutlet],
+  template: '<ion-app><ion-router-outlet [swipeGesture]="false" /></ion-app><app-missing-script />',
+  imports: [IonApp, IonRouterOutlet, MissingScriptComponent],
 })
 export class AppComponent {
   private readonly auth = inject(AuthService);

@@ -1,8 +1,9 @@
-import { inject, provideAppInitializer, type ApplicationConfig } from '@angular/core';
-import { provideRouter, RouteReuseStrategy } from '@angular/router';
+import { ErrorHandler, inject, provideAppInitializer, provideBrowserGlobalErrorListeners, type ApplicationConfig } from '@angular/core';
+import { provideRouter, RouteReuseStrategy, withNavigationErrorHandler } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { SETTINGS } from '#platform/settings';
 import { provideIonic } from '#core/ionic';
+import { MissingScripts, UncaughtErrors } from '#core/missing-scripts';
 import { TranslateService } from '#core/translate.service';
 import '#ui/icons';
 import { routes } from './app.routes.ts';
@@ -24,7 +25,12 @@ export const appConfig: ApplicationConfig = {
       focusManagerPriority: ['heading', 'content'], // screen readers tell which page has come
       hardwareBackButton: true, // in browsers nothing but a test presses it
     }),
-    provideRouter(routes),
+    provideRouter(
+      routes,
+      withNavigationErrorHandler(({ error, url }) => inject(MissingScripts).notice(error, url)),
+    ),
+    { provide: ErrorHandler, useClass: UncaughtErrors },
+    provideBrowserGlobalErrorListeners(),
     provideAppInitializer(() => inject(TranslateService).use()),
   ],
 };

@@ -6,6 +6,7 @@ import { Documents } from '#platform/documents';
 import { SETTINGS } from '#platform/settings';
 import { Store } from '#platform/store';
 import type { LogItem } from './log-item.ts';
+import { MissingScripts } from './missing-scripts.ts';
 import { redact } from './redact.ts';
 
 const LOG_COLLECTION = 'SystemLog';
@@ -23,6 +24,7 @@ export class AppLog {
   private readonly device = inject(Device);
   private readonly documents = inject(Documents);
   private readonly router = inject(Router);
+  private readonly scripts = inject(MissingScripts);
   private readonly store = inject(Store);
 
   private identity = nobody();
@@ -33,6 +35,7 @@ export class AppLog {
 
   /** Resolves when the item is written, or queued until there is a connection. */
   async add(title: unknown, subtitle: unknown = null, type: 'info' | 'error' = 'info'): Promise<void> {
+    if (type === 'error') this.scripts.notice(subtitle);
     const item = this.build(title, subtitle, type);
     if (item.title.toUpperCase().includes('OPENED')) return;
     if (type === 'error') console.error(item.title, subtitle instanceof Error ? redact(subtitle.stack) : item.subtitle);

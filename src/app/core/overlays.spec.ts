@@ -10,10 +10,10 @@ class Toasts {
 
   async create({ message, duration }: { message: string; duration: number }) {
     if (this.fails) throw new Error('No toast');
-    return {
+    return Object.assign(document.createElement('div'), {
       present: async () => void this.shown.push(message),
       onDidDismiss: () => new Promise(resolve => setTimeout(resolve, duration)),
-    };
+    });
   }
 }
 

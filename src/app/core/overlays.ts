@@ -1,8 +1,10 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import type { AlertButton, AlertInput } from '@ionic/core';
 import { markup, type Message } from './markup.ts';
+import { MissingScripts } from './missing-scripts.ts';
 import { Modals } from './modals.ts';
 import { redact } from './redact.ts';
+import { neighbourOf } from './toast-place.ts';
 import { TranslatePipe } from './translate.pipe.ts';
 import type { TextKey } from './translate.service.ts';
 
@@ -48,6 +50,7 @@ interface Alert {
 export class Overlays {
   private readonly injector = inject(Injector);
   private readonly modals = inject(Modals);
+  private readonly scripts = inject(MissingScripts);
   private readonly tp = inject(TranslatePipe);
 
   private readonly waiting: Waiting[] = [];
@@ -69,19 +72,20 @@ export class Overlays {
     if (!next) return;
     try {
       const { ToastController } = await import('@ionic/angular/toast-controller');
-      const footer = next.position === 'bottom' && footerOfPage();
       const toast = await this.injector.get(ToastController).create({
         message: markup(next.message),
         duration: next.duration,
         position: next.position,
-        ...(footer && { positionAnchor: footer }),
         color: next.color,
         mode: 'ios',
         cssClass: 'toastTextCenter',
       });
+      const neighbour = neighbourOf(toast, next.position);
+      if (neighbour) toast.positionAnchor = neighbour;
       await toast.present();
       await toast.onDidDismiss();
     } catch (error) {
+      this.scripts.notice(error);
       console.error('A message was not shown', redact(error));
     }
     this.lastText = '';
@@ -110,7 +114,11 @@ export class Overlays {
     this.loading = (async () => {
       await (await before)?.dismiss();
       return open();
-    })().catch(error => void console.error('The loading overlay failed', redact(error)));
+    })().catch(error => {
+      this.scripts.notice(error);
+      console.error('The loading overlay failed', redact(error));
+      return undefined;
+    });
     await this.loading;
   }
 
@@ -218,13 +226,6 @@ export class Overlays {
 
   /** A question or the loading overlay is open: until it goes, nothing below it may change. */
   isPageBlocked(): boolean {
-    return !!document.querySelector(':is(ion-alert, ion-loading):not(.overlay-hidden)');
+    return !!document.querySelector(':is(ion-alert, ion-loading):not(.overlay-hidden), dialog[open]');
   }
 }
-
-/** Its buttons must stay free: one of them calls off an arming. */
-const footerOfPage = (): HTMLElement | undefined =>
-  [...document.querySelectorAll<HTMLElement>('ion-footer')].findLast(footer => {
-    const { height, bottom } = footer.getBoundingClientRect();
-    return height > 0 && Math.abs(bottom - innerHeight) < 2;
-  });

@@ -20,6 +20,7 @@ import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
+import { DottedPipe } from '#ui/dotted.pipe';
 import { LoadFailedComponent } from '#ui/load-failed.component';
 import { CurrentPanel } from './current-panel.ts';
 
@@ -33,7 +34,7 @@ type PowerManage = Extract<OpenPanel, { type: 'tyco' }>;
   selector: 'app-video-play',
   templateUrl: './video-play.page.html',
   styleUrl: './video-play.page.css',
-  imports: [BusyButtonComponent, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonSpinner, IonToolbar, LoadFailedComponent, TranslatePipe],
+  imports: [BusyButtonComponent, DottedPipe, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonSpinner, IonToolbar, LoadFailedComponent, TranslatePipe],
 })
 export class VideoPlayPage {
   private readonly current = inject(CurrentPanel);

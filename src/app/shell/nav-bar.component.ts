@@ -1,7 +1,6 @@
 import { Component, ElementRef, computed, inject, input, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, Router } from '@angular/router';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -10,16 +9,15 @@ import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonSplitPane } from '@ionic/angular/ion-split-pane';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { filter, map } from 'rxjs';
 import { SETTINGS } from '#platform/settings';
-import { AccountService } from '#core/account.service';
 import { LogoutService } from '#core/logout.service';
 import { Navigation } from '#core/navigation';
 import type { NavItem } from '#core/panel-menu';
 import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
+import { PageHeaderComponent } from '#ui/page-header.component';
 import { entryOf } from './menu-entries.ts';
 
 /** The frame of an open panel: its menu beside the pages, or sliding in on a narrow screen. */
@@ -27,7 +25,7 @@ import { entryOf } from './menu-entries.ts';
   selector: 'sh-nav-bar',
   templateUrl: './nav-bar.component.html',
   styleUrl: './nav-bar.component.css',
-  imports: [IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonMenu, IonMenuButton, IonRouterOutlet, IonSplitPane, IonTitle, IonToolbar, TranslatePipe],
+  imports: [IonButtons, IonContent, IonHeader, IonIcon, IonMenu, IonMenuButton, IonRouterOutlet, IonSplitPane, IonToolbar, PageHeaderComponent, TranslatePipe],
 })
 export class NavBarComponent {
   readonly navTitle = input.required<string>();
@@ -41,7 +39,6 @@ export class NavBarComponent {
   private readonly opener = viewChild.required<string, ElementRef<HTMLElement>>('opener', { read: ElementRef });
 
   protected readonly version = SETTINGS.version;
-  protected readonly user = signal('');
   protected readonly isMenuOpen = signal(false);
 
   private hasChosen = false;
@@ -55,15 +52,6 @@ export class NavBarComponent {
   );
   /** Follows the address, so it is right however a page was reached. */
   protected readonly selected = computed(() => this.navList().find(({ id }) => id && id === entryOf(this.address())));
-
-  constructor() {
-    void this.showUser(inject(AccountService));
-  }
-
-  private async showUser(account: AccountService): Promise<void> {
-    const user = await account.current();
-    this.user.set([user?.firstname, user?.lastname].filter(Boolean).join(' ') || (user?.email ?? ''));
-  }
 
   /** A menu that still slides in can't be closed: who was quick to choose would keep it above the new page. */
   protected closeWhenChosen(): void {
@@ -88,9 +76,5 @@ export class NavBarComponent {
   protected async logout(): Promise<void> {
     void this.menu().close();
     await this.logoutService.logout();
-  }
-
-  protected async navigateToProfilePage(): Promise<void> {
-    await this.navigation.toRoot('/start-profile', { fromRoute: this.router.url });
   }
 }

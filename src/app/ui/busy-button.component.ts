@@ -24,6 +24,15 @@ import { TranslatePipe } from '#core/translate.pipe';
     ion-button:not(.button-disabled) {
       pointer-events: auto;
     }
+    ion-button {
+      font-size: inherit;
+    }
+    /* Among texts. */
+    ion-button.button-clear {
+      --padding-start: 8px;
+      --padding-end: 8px;
+      margin: 0;
+    }
   `,
   imports: [IonButton, IonSpinner, TranslatePipe],
 })

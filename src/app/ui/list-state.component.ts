@@ -34,9 +34,6 @@ import { LoadFailedComponent } from './load-failed.component.ts';
     }
   `,
   styles: `
-    ion-card {
-      padding-top: 12px;
-    }
     button {
       width: 100%;
       border: 0;

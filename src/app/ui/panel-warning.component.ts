@@ -1,4 +1,5 @@
 import { Component, input } from '@angular/core';
+import { DottedPipe } from './dotted.pipe.ts';
 
 /** What an alarm or a trouble is about. */
 @Component({
@@ -9,11 +10,11 @@ import { Component, input } from '@angular/core';
         @if (isFirst && zone()) {
           <span class="number">{{ zone() }}</span>
         }
-        {{ line }}
+        {{ line | dotted }}
       </small>
     }
     <span class="what">
-      <strong>{{ text() }}</strong>
+      <strong>{{ text() | dotted }}</strong>
       @for (partition of partitions(); track $index) {
         <span class="number">{{ partition }}</span>
       }
@@ -61,6 +62,7 @@ import { Component, input } from '@angular/core';
       font-size: var(--app-text-small);
     }
   `,
+  imports: [DottedPipe],
 })
 export class PanelWarningComponent {
   readonly text = input.required<string>();

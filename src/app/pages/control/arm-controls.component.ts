@@ -8,6 +8,7 @@ import { ModalDismissCode } from '#core/modal-dismiss-code';
 import { Modals } from '#core/modals';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
+import { DottedPipe } from '#ui/dotted.pipe';
 import { HoldDirective } from '#ui/hold.directive';
 import { Areas } from './areas.service.ts';
 import { LOOKS, type ArmState } from './arm-state.ts';
@@ -22,7 +23,7 @@ import { HUB, type Area, type Order, type Room } from './panel-areas.ts';
   selector: 'app-arm-controls',
   templateUrl: './arm-controls.component.html',
   styleUrl: './arm-controls.component.css',
-  imports: [HoldDirective, IonButton, IonCard, IonChip, IonIcon, IonSpinner, TranslatePipe],
+  imports: [DottedPipe, HoldDirective, IonButton, IonCard, IonChip, IonIcon, IonSpinner, TranslatePipe],
 })
 export class ArmControlsComponent {
   protected readonly areas = inject(Areas);
@@ -47,6 +48,11 @@ export class ArmControlsComponent {
     const look = this.lookOf(this.area());
     const word = this.tp.transform(look.word);
     return { ...look, word, isLong: word.length > 10 };
+  });
+  /** Some languages' words need more room than a small phone has beside each other. */
+  protected readonly hasLongWords = computed(() => {
+    const words = (['ARM', 'DISARM', this.context.type() === 'ajax' ? 'NIGHT_MODE' : 'STAY'] as const).map(key => this.tp.transform(key).split(' '));
+    return words.reduce((sum, parts) => sum + Math.max(...parts.map(part => part.length)), 0) > 20;
   });
   /** Under the state: who brought it about and when, or why it may be another by now. */
   protected readonly note = computed(() => {

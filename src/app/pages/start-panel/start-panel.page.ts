@@ -2,11 +2,9 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
 import { toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -14,8 +12,6 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonText } from '@ionic/angular/ion-text';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { delay, filter, map } from 'rxjs';
 import { Device } from '#platform/device';
 import { AccountService } from '#core/account.service';
@@ -26,6 +22,7 @@ import { TranslatePipe } from '#core/translate.pipe';
 import { plain } from '#core/utils.service';
 import { VendorModals } from '#core/vendor-modals';
 import { LoadFailedComponent } from '#ui/load-failed.component';
+import { PageHeaderComponent } from '#ui/page-header.component';
 import { PanelCardComponent, type PanelStatus } from '#ui/panel-card.component';
 import { HubLogin } from './hub-login.ts';
 import { LastPanel } from './last-panel.ts';
@@ -46,11 +43,9 @@ const PATIENCE = 1000;
   providers: [HubLogin, LastPanel, PanelOpening, PowerManageLogin, SystemsService, VendorAccess],
   imports: [
     IonButton,
-    IonButtons,
     IonCard,
     IonContent,
     IonFooter,
-    IonHeader,
     IonIcon,
     IonItem,
     IonRefresher,
@@ -58,10 +53,9 @@ const PATIENCE = 1000;
     IonSearchbar,
     IonSpinner,
     IonText,
-    IonTitle,
-    IonToolbar,
     LoadFailedComponent,
     NgTemplateOutlet,
+    PageHeaderComponent,
     PanelCardComponent,
     TranslatePipe,
   ],
@@ -75,7 +69,6 @@ export class StartPanelPage {
   protected readonly opening = inject(PanelOpening);
   protected readonly systems = inject(SystemsService);
 
-  protected readonly user = signal('');
   protected readonly keyboardIsVisible = signal(false);
   protected readonly searchText = signal('');
   protected readonly found = computed(() => {
@@ -97,16 +90,10 @@ export class StartPanelPage {
   constructor() {
     inject(DestroyRef).onDestroy(inject(Device).onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));
     inject(AppLog).set({ serial: null });
-    void this.showUser();
     void inject(LastPanel) // before the vendors' new tokens are stored
       .resume()
       .then(() => this.isResuming.set(false));
     this.systems.load();
-  }
-
-  private async showUser(): Promise<void> {
-    const user = await this.account.current();
-    this.user.set([user?.firstname, user?.lastname].filter(Boolean).join(' ') || (user?.email ?? ''));
   }
 
   protected statusOf(system: PanelListEntry): PanelStatus | undefined {
@@ -126,10 +113,6 @@ export class StartPanelPage {
 
   protected async navigateToAddPanel(): Promise<void> {
     await this.navigation.toRoot('/add-panel');
-  }
-
-  protected async navigateToProfilePage(): Promise<void> {
-    await this.navigation.toRoot('/start-profile', { fromRoute: 'start-panel' });
   }
 
   protected async logout(): Promise<void> {

@@ -18,7 +18,9 @@ const CROW = { type: 'crow', crow: { token: 'crow', control_panel_mac: 'aabb' } 
 const POWERMANAGE = { type: 'tyco', tyco: { uToken: 'u', sToken: 's', url: 'pm.example.com', apiVersion: 9 } };
 
 const rows = (page: HTMLElement) =>
-  [...page.querySelectorAll('ion-item')].map(row => [...row.querySelectorAll('small, .what > *, p')].map(part => part.textContent.trim()).join(' '));
+  [...page.querySelectorAll('ion-item')].map(row =>
+    [...row.querySelectorAll('small, .what > *, p')].map(part => part.textContent.replace(/\s+/g, ' ').trim()).join(' '),
+  );
 
 beforeEach(() => {
   for (const call of Object.values(sdk)) call.mockReset().mockResolvedValue([]);

@@ -11,25 +11,23 @@ import { PanelWarnings } from './panel-warnings.ts';
 @Component({
   selector: 'app-alarms-card',
   template: `
-    @if (alarms().length) {
-      <app-dashboard-card heading="ALARMS" icon="alert" page="alarms">
-        <div class="chips whole">
-          @for (alarm of alarms(); track $index) {
-            <button type="button" class="chip is-armed" (click)="context.openPage('alarms')">
-              <ion-icon name="alert-circle-outline" aria-hidden="true" />
-              <app-panel-warning [lines]="[alarm.place]" [text]="alarm.text" [partitions]="alarm.partitions" />
-            </button>
-          }
-        </div>
-      </app-dashboard-card>
-    }
+    <app-dashboard-card heading="ALARMS" icon="alert" page="alarms" [waitsFor]="[warnings.alarms]" [isEmpty]="!alarms().length">
+      <div class="chips whole">
+        @for (alarm of alarms(); track $index) {
+          <button type="button" class="chip is-armed" (click)="context.openPage('alarms')">
+            <ion-icon name="alert-circle-outline" aria-hidden="true" />
+            <app-panel-warning [lines]="[alarm.place]" [text]="alarm.text" [partitions]="alarm.partitions" />
+          </button>
+        }
+      </div>
+    </app-dashboard-card>
   `,
   imports: [DashboardCardComponent, IonIcon, PanelWarningComponent],
 })
 export class AlarmsCardComponent {
   protected readonly context = inject(ControlContext);
   private readonly tp = inject(TranslatePipe);
-  private readonly warnings = inject(PanelWarnings);
+  protected readonly warnings = inject(PanelWarnings);
 
   protected readonly alarms = computed(() => {
     const state = this.warnings.alarms.state();

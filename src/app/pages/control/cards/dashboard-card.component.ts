@@ -1,16 +1,24 @@
-import { Component, ViewEncapsulation, booleanAttribute, computed, inject, input } from '@angular/core';
+import { Component, DestroyRef, ViewEncapsulation, booleanAttribute, computed, inject, input, output, signal } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonReorder } from '@ionic/angular/ion-reorder';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { hasFailed, type Load } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { HoldDirective } from '#ui/hold.directive';
 import type { IconName } from '#ui/icons';
+import { LoadFailedComponent } from '#ui/load-failed.component';
 import { CardOrder } from '../card-order.ts';
 import { ControlContext } from '../control-context.ts';
+import { isWaiting, onceAnswered } from './answered.ts';
+
+/** Milliseconds for which the cards below wait for one that is being read. */
+const PATIENCE = 2000;
 
 /**
  * The frame of a card on the control page: a title, which can be held to reorder the cards, and below it what the card shows.
+ * Until it is known whether there is anything, the cards below wait, so that none moves under a finger.
  * Chips in a `<div class="chips">` stand two to a row; a last one alone takes the whole row.
  */
 @Component({
@@ -18,7 +26,7 @@ import { ControlContext } from '../control-context.ts';
   templateUrl: './dashboard-card.component.html',
   styleUrl: './dashboard-card.component.css',
   encapsulation: ViewEncapsulation.None, // reaches what the cards place inside
-  imports: [HoldDirective, IonCard, IonIcon, IonReorder, TranslatePipe],
+  imports: [HoldDirective, IonCard, IonIcon, IonReorder, IonSpinner, LoadFailedComponent, TranslatePipe],
 })
 export class DashboardCardComponent {
   protected readonly context = inject(ControlContext);
@@ -31,5 +39,24 @@ export class DashboardCardComponent {
   /** It stands above the cards that can be moved. */
   readonly isFixed = input(false, { transform: booleanAttribute });
 
+  /** What the card shows. It also tells when that can't be read. */
+  readonly loads = input<readonly Load<unknown>[]>([]);
+  /** What else decides whether there is anything to show. When it fails, another card tells. */
+  readonly waitsFor = input<readonly Load<unknown>[]>([]);
+  /** There is nothing to show: no card. */
+  readonly isEmpty = input(false);
+  readonly retry = output();
+
+  private readonly isLate = signal(false);
+  private readonly wasAnswered = onceAnswered(() => [...this.loads(), ...this.waitsFor()]);
+  protected readonly isAwaited = computed(() => !this.wasAnswered() && !this.isLate());
+  protected readonly isReading = computed(() => isWaiting(this.loads()));
+  protected readonly isUnknown = computed(() => this.loads().some(({ state }) => hasFailed(state())));
+  protected readonly isShown = computed(() => !this.isAwaited() && (!this.isEmpty() || this.isReading() || this.isUnknown()));
   protected readonly isMovable = computed(() => this.order.isActive() && !this.isFixed());
+
+  constructor() {
+    const timer = setTimeout(() => this.isLate.set(true), PATIENCE);
+    inject(DestroyRef).onDestroy(() => clearTimeout(timer));
+  }
 }

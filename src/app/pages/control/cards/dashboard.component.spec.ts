@@ -117,7 +117,7 @@ describe('the cards of a Crow panel', () => {
     const page = await open('Home-crow-aabb');
     expect(textOf(page, 'app-zone-alerts-card')).toContain('Something went wrong');
     await click(page, 'app-zone-alerts-card ion-button', 'Retry');
-    const rows = [...page.querySelectorAll('app-zone-alerts-card h3')].map(row => row.textContent.trim());
+    const rows = [...page.querySelectorAll('app-zone-alerts-card h3')].map(row => row.textContent.replace(/\s+/g, ' ').trim());
     expect(rows).toEqual(['Zone 3 · is open', 'Zone 2 · Detect water', 'Zone 1 · Smoke detected']);
   });
 

@@ -23,16 +23,15 @@ import { PanelWarnings } from './panel-warnings.ts';
         } @else if (isWaiting()) {
           <ion-item lines="none"><ion-spinner name="dots" [attr.aria-label]="'PLEASE_WAIT' | tp" /></ion-item>
         } @else {
-          <h2 class="card-title"><ion-icon name="warning" aria-hidden="true" />{{ 'ALARMS' | tp }} · {{ 'TROUBLES' | tp }}</h2>
+          <h2 class="card-title"><ion-icon name="warning" aria-hidden="true" />{{ 'ALARMS' | tp }}&nbsp;· {{ 'TROUBLES' | tp }}</h2>
           <app-load-failed inCard (retry)="warnings.read()" />
         }
       </ion-card>
+    } @else if (isAwaited()) {
+      <div class="blank awaited"><ion-spinner name="crescent" color="secondary" [attr.aria-label]="'PLEASE_WAIT' | tp" /></div>
     }
   `,
   styles: `
-    ion-card {
-      margin-block: 0 12px;
-    }
     .well {
       color: var(--ion-color-success);
     }
@@ -49,5 +48,6 @@ export class EverythingOkCardComponent {
   protected readonly isWaiting = computed(
     () => this.warnings.isWaiting() || (this.warnings.hasNone() && this.areas.doubt() === 'old' && this.areas.isReading()),
   );
+  protected readonly isAwaited = computed(() => this.context.type() === 'tyco' && this.warnings.isAwaited());
   protected readonly isShown = computed(() => this.context.type() === 'tyco' && (this.isWell() || this.isWaiting() || this.warnings.isUnknown()));
 }

@@ -1,8 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
-import { hasFailed } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
-import { LoadFailedComponent } from '#ui/load-failed.component';
 import { SwitchComponent } from '#ui/switch.component';
 import { DashboardCardComponent } from './dashboard-card.component.ts';
 import { PanelOutputs, type Output } from './panel-outputs.ts';
@@ -10,31 +8,25 @@ import { PanelOutputs, type Output } from './panel-outputs.ts';
 @Component({
   selector: 'app-outputs-card',
   template: `
-    @if (list().length || isUnknown()) {
-      <app-dashboard-card heading="OUTPUTS" icon="power">
-        @for (output of list(); track output.id) {
-          <ion-item lines="none">
-            <app-switch [on]="output.isOn" [command]="commandOf(output)" [disabled]="output.isOffline || output.hasSignal === false">
-              <h3>{{ output.name }}</h3>
-              @if (output.hasSignal === false) {
-                <p>{{ 'NO_SIGNAL' | tp }}</p>
-              } @else if (output.temperature) {
-                <p>{{ output.temperature }} °C</p>
-              }
-            </app-switch>
-          </ion-item>
-        }
-        @if (isUnknown()) {
-          <app-load-failed inCard (retry)="outputs.reading.run()" />
-        }
-      </app-dashboard-card>
-    }
+    <app-dashboard-card heading="OUTPUTS" icon="power" [loads]="[outputs.reading]" [isEmpty]="!list().length" (retry)="outputs.reading.run()">
+      @for (output of list(); track output.id) {
+        <ion-item lines="none">
+          <app-switch [on]="output.isOn" [command]="commandOf(output)" [disabled]="output.isOffline || output.hasSignal === false">
+            <h3>{{ output.name }}</h3>
+            @if (output.hasSignal === false) {
+              <p>{{ 'NO_SIGNAL' | tp }}</p>
+            } @else if (output.temperature) {
+              <p>{{ output.temperature }} °C</p>
+            }
+          </app-switch>
+        </ion-item>
+      }
+    </app-dashboard-card>
   `,
-  imports: [DashboardCardComponent, IonItem, LoadFailedComponent, SwitchComponent, TranslatePipe],
+  imports: [DashboardCardComponent, IonItem, SwitchComponent, TranslatePipe],
 })
 export class OutputsCardComponent {
   protected readonly outputs = inject(PanelOutputs);
-  protected readonly isUnknown = computed(() => hasFailed(this.outputs.reading.state()));
   protected readonly list = computed(() => {
     const state = this.outputs.reading.state();
     return state.status === 'ready' ? state.value.filter(({ isLock }) => !isLock) : [];

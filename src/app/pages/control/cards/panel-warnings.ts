@@ -5,6 +5,7 @@ import { TycoAlarms, TycoTroubles } from '#panel/powermanage-alarms';
 import type { OpenPanel } from '#core/session.service';
 import { SdkService } from '#sdk/sdk.service';
 import { ControlContext } from '../control-context.ts';
+import { isWaiting, onceAnswered } from './answered.ts';
 import { LatestEvents } from './latest-events.ts';
 
 /** Milliseconds for which the last answer counts while the next one is on its way. */
@@ -26,8 +27,15 @@ export class PanelWarnings {
   private timer?: ReturnType<typeof setTimeout>;
 
   readonly isUnknown = computed(() => this.states().some(hasFailed));
-  /** Nothing is known of any, but the answer takes its time. */
-  readonly isWaiting = computed(() => this.isLate() && this.states().every(state => state.status !== 'ready' || !state.value.length));
+  private readonly wasAnswered = onceAnswered(() => [this.alarms, this.troubles]);
+  /** The first answer may still come in time. */
+  readonly isAwaited = computed(() => !this.wasAnswered() && !this.isLate());
+  /** Nothing is known of any, but the answer takes its time, or is tried again. */
+  readonly isWaiting = computed(
+    () =>
+      (this.isLate() || (this.wasAnswered() && isWaiting([this.alarms, this.troubles]))) &&
+      this.states().every(state => state.status !== 'ready' || !state.value.length),
+  );
   /** Only what was read just now may say so. */
   readonly hasNone = computed(() => !this.isLate() && this.states().every(state => state.status === 'ready' && !state.outdated && !state.value.length));
 

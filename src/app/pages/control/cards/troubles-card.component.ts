@@ -10,25 +10,23 @@ import { PanelWarnings } from './panel-warnings.ts';
 @Component({
   selector: 'app-troubles-card',
   template: `
-    @if (troubles().length) {
-      <app-dashboard-card heading="TROUBLES" icon="warning" page="troubles">
-        <div class="chips">
-          @for (trouble of troubles(); track $index) {
-            <button type="button" class="chip" (click)="context.openPage('troubles')">
-              <ion-icon name="warning-outline" aria-hidden="true" />
-              <app-panel-warning [lines]="[trouble.place]" [text]="trouble.text" [partitions]="trouble.partitions" />
-            </button>
-          }
-        </div>
-      </app-dashboard-card>
-    }
+    <app-dashboard-card heading="TROUBLES" icon="warning" page="troubles" [waitsFor]="[warnings.troubles]" [isEmpty]="!troubles().length">
+      <div class="chips">
+        @for (trouble of troubles(); track $index) {
+          <button type="button" class="chip" (click)="context.openPage('troubles')">
+            <ion-icon name="warning-outline" aria-hidden="true" />
+            <app-panel-warning [lines]="[trouble.place]" [text]="trouble.text" [partitions]="trouble.partitions" />
+          </button>
+        }
+      </div>
+    </app-dashboard-card>
   `,
   imports: [DashboardCardComponent, IonIcon, PanelWarningComponent],
 })
 export class TroublesCardComponent {
   protected readonly context = inject(ControlContext);
   private readonly tp = inject(TranslatePipe);
-  private readonly warnings = inject(PanelWarnings);
+  protected readonly warnings = inject(PanelWarnings);
 
   protected readonly troubles = computed(() => {
     const state = this.warnings.troubles.state();

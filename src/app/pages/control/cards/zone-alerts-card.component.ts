@@ -1,10 +1,8 @@
 import { Component, computed, inject } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
-import { hasFailed } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
-import { LoadFailedComponent } from '#ui/load-failed.component';
 import { DashboardCardComponent } from './dashboard-card.component.ts';
 import { PanelZones } from './panel-zones.ts';
 
@@ -19,21 +17,16 @@ const ALERTS: readonly (readonly [types: readonly number[], text: TextKey])[] = 
 @Component({
   selector: 'app-zone-alerts-card',
   template: `
-    @if (alerts().length || isUnknown()) {
-      <app-dashboard-card heading="ZONE_ALERTS" icon="information-circle" isFixed>
-        @for (alert of alerts(); track alert.id) {
-          <ion-item lines="none" class="is-armed">
-            <span class="row-icon"><ion-icon name="alert" aria-hidden="true" /></span>
-            <h3>
-              {{ alert.name }} · <span class="capitals">{{ alert.text | tp }}</span>
-            </h3>
-          </ion-item>
-        }
-        @if (isUnknown()) {
-          <app-load-failed inCard (retry)="zones.run()" />
-        }
-      </app-dashboard-card>
-    }
+    <app-dashboard-card heading="ZONE_ALERTS" icon="information-circle" isFixed [loads]="[zones]" [isEmpty]="!alerts().length" (retry)="zones.run()">
+      @for (alert of alerts(); track alert.id) {
+        <ion-item lines="none" class="is-armed">
+          <span class="row-icon"><ion-icon name="alert" aria-hidden="true" /></span>
+          <h3>
+            {{ alert.name }}&nbsp;· <span class="capitals">{{ alert.text | tp }}</span>
+          </h3>
+        </ion-item>
+      }
+    </app-dashboard-card>
   `,
   styles: `
     .row-icon {
@@ -43,11 +36,10 @@ const ALERTS: readonly (readonly [types: readonly number[], text: TextKey])[] = 
       text-transform: uppercase;
     }
   `,
-  imports: [DashboardCardComponent, IonIcon, IonItem, LoadFailedComponent, TranslatePipe],
+  imports: [DashboardCardComponent, IonIcon, IonItem, TranslatePipe],
 })
 export class ZoneAlertsCardComponent {
   protected readonly zones = inject(PanelZones).reading;
-  protected readonly isUnknown = computed(() => hasFailed(this.zones.state()));
   protected readonly alerts = computed(() => {
     const state = this.zones.state();
     const active = state.status === 'ready' ? state.value.filter(zone => zone.state === true) : [];

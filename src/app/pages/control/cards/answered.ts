@@ -1,0 +1,11 @@
+import { linkedSignal, type Signal } from '@angular/core';
+import type { Load } from '#core/load';
+
+export const isWaiting = (loads: readonly Load<unknown>[]): boolean => loads.some(({ state }) => state().status === 'loading');
+
+/** True from the moment when all were answered, or have failed: also while they are read anew. */
+export const onceAnswered = (loads: () => readonly Load<unknown>[]): Signal<boolean> =>
+  linkedSignal<boolean, boolean>({
+    source: () => !isWaiting(loads()),
+    computation: (isAnswered, before) => isAnswered || !!before?.value,
+  });
