@@ -18,7 +18,7 @@ import { privacyPolicy } from './privacy-policy.ts';
   template: `
     <ion-header class="ion-no-border">
       <ion-toolbar color="primary">
-        <ion-title>Privacy Policy</ion-title>
+        <ion-title><span class="title">Privacy Policy</span></ion-title>
       </ion-toolbar>
     </ion-header>
     <ion-content>

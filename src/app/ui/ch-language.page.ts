@@ -23,7 +23,9 @@ const PAUSE = 200;
   template: `
     <ion-header class="ion-no-border">
       <ion-toolbar color="primary">
-        <ion-title>{{ 'CHANGE_LANG' | tp }}</ion-title>
+        <ion-title
+          ><span class="title">{{ 'CHANGE_LANG' | tp }}</span></ion-title
+        >
       </ion-toolbar>
     </ion-header>
     <ion-content>

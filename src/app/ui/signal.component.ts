@@ -1,13 +1,14 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '#core/translate.pipe';
+import type { IconName } from './icons.ts';
 
-const STRONG = { icon: 'bar-chart', color: 'secondary' } as const;
-const LOOKS: Partial<Record<string, { icon: string; color: string }>> = {
+const STRONG = { icon: 'cellular', color: 'secondary' } as const;
+const LOOKS: Partial<Record<string, { icon: IconName; color: string }>> = {
   STRONG,
   NORMAL: STRONG,
-  WEAK: { icon: 'bar-chart-outline', color: 'warning' },
-  NO_SIGNAL: { icon: 'bar-chart-outline', color: 'danger' },
+  WEAK: { icon: 'cellular-outline', color: 'warning' },
+  NO_SIGNAL: { icon: 'cellular-outline', color: 'danger' },
 };
 
 /** How well a hub hears a device. */

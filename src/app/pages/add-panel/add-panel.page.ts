@@ -20,7 +20,9 @@ import { TranslatePipe } from '#core/translate.pipe';
   template: `
     <ion-header class="ion-no-border">
       <ion-toolbar>
-        <ion-title>{{ 'ADD_PANEL' | tp }}</ion-title>
+        <ion-title
+          ><span class="title">{{ 'ADD_PANEL' | tp }}</span></ion-title
+        >
       </ion-toolbar>
     </ion-header>
     <ion-content>

@@ -24,7 +24,9 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
   template: `
     <ion-header class="ion-no-border">
       <ion-toolbar>
-        <ion-title>{{ 'ADD_PANEL' | tp }}</ion-title>
+        <ion-title
+          ><span class="title">{{ 'ADD_PANEL' | tp }}</span></ion-title
+        >
       </ion-toolbar>
     </ion-header>
     <ion-content>

@@ -25,7 +25,9 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
   template: `
     <ion-header class="ion-no-border">
       <ion-toolbar>
-        <ion-title>{{ 'ADD_PANEL_WITH_CROW' | tp }}</ion-title>
+        <ion-title
+          ><span class="title">{{ 'ADD_PANEL_WITH_CROW' | tp }}</span></ion-title
+        >
       </ion-toolbar>
     </ion-header>
     <ion-content>
