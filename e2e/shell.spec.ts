@@ -103,6 +103,27 @@ test('the back key closes a modal, and leaves the page only when none is open', 
   await expect(page).toHaveURL(/\/login$/);
 });
 
+test('a part of the app that doesn’t load is told, and comes where it was wanted', async ({ page }) => {
+  await signIn(page);
+  await openSystem(page, 'Home');
+  const picture = page.locator('app-last-picture-card').getByRole('button');
+  await expect(picture).toBeVisible();
+  const parts = /chunk-[^/]*\.js$/;
+  await page.route(parts, route => route.abort());
+  const question = page.getByRole('dialog');
+  await picture.click();
+  await expect(question).toContainText('could not be loaded');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await openMenu(page);
+  await menuOf(page).getByRole('link', { name: 'Events' }).click();
+  await expect(question).toContainText('could not be loaded');
+  expect((await new AxeBuilder({ page }).include('dialog').analyze()).violations).toEqual([]);
+  await page.unroute(parts);
+  await question.getByRole('button', { name: 'Retry' }).click();
+  await expect(page).toHaveURL(/\/events$/);
+  await expect(page.locator('app-event-row').first()).toBeVisible();
+});
+
 for (const theme of ['light', 'dark']) {
   test(`every screen can be used by everybody in the ${theme} theme`, async ({ page }) => {
     test.slow();
