@@ -149,7 +149,7 @@ describe('the Crow account', () => {
     localStorage.removeItem('app.access_token');
     signIn.crow.mockResolvedValue({ failure: 'refused', error: refused });
     const page = await enter();
-    expect(find(page, '.is-warning').textContent).toContain('Invalid Crow password!');
+    expect(find(page, 'app-load-failed').textContent).toContain('Invalid Crow password!');
     const refresher = Object.assign(find(page, 'ion-refresher'), { complete: vi.fn() });
     refresher.dispatchEvent(new CustomEvent('ionRefresh'));
     await settle();
