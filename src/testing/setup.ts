@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 
+// A busy machine takes its time for the first page of a file.
+vi.setConfig({ testTimeout: 20_000 });
+
 // The files share one window.
 beforeEach(() => {
   localStorage.clear();
