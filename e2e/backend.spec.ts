@@ -86,6 +86,19 @@ test('without a connection nothing counts as known, and a failed write never arr
   expect([documents['FCM_tokens/late'], documents['SystemLog/next']]).toEqual([undefined, { title: 'NEXT' }]);
 });
 
+test('a write after an hour in the background, before the phone has its connection back, fails alone', async ({ context, clouds }) => {
+  await context.clock.install();
+  const phone = await openPhone(context);
+  const write = (id: string) => phone.evaluate(id => backend.documents.set('SystemLog', id, { title: 'BACK' }).then(String, error => error.code as string), id);
+  expect(await write('before')).toBe('undefined');
+  await clouds.fail({ service: 'auth', drop: true });
+  await context.clock.fastForward(2 * 3_600_000);
+  expect(await write('offline')).toBe('auth/network-request-failed');
+  await clouds.recover();
+  expect(await write('after')).toBe('undefined');
+  expect(Object.keys((await clouds.state()).documents).filter(path => path.startsWith('SystemLog/'))).toEqual(['SystemLog/before', 'SystemLog/after']);
+});
+
 test('pictures are stored, listed and deleted; one that is gone already is no failure', async ({ context }) => {
   const phone = await openPhone(context);
   const counts = await phone.evaluate(async () => {

@@ -100,6 +100,7 @@ export class Documents {
 
   private async write(collection: string, id: string, work: (transaction: Transaction, reference: DocumentReference) => unknown): Promise<void> {
     const sdk = await load();
+    await sdk.renewToken();
     await sdk.runTransaction(sdk.store, async transaction => void (await work(transaction, sdk.doc(sdk.store, collection, id))));
   }
 }

@@ -18,7 +18,7 @@ import {
 } from 'firebase/firestore';
 import { firebaseApp } from './firebase-app.ts';
 import { localClouds } from './local-clouds.ts';
-import './firebase-auth.ts'; // requests carry the signed-in user's token
+import { auth } from './firebase-auth.ts'; // requests carry the signed-in user's token
 
 // Its warnings hold what it failed to write: passwords, codes and push tokens would stand in the console.
 setLogLevel('error');
@@ -29,5 +29,8 @@ const localCache = memoryLocalCache({ garbageCollector: memoryEagerGarbageCollec
 export const store = initializeFirestore(firebaseApp, { localCache, ignoreUndefinedProperties: true });
 // Browsers open six connections per host, and each tab holds two: so each tab gets a host name of its own.
 if (local) connectFirestoreEmulator(store, `t${crypto.randomUUID()}.localhost`, local.documents);
+
+/** A transaction that can't get a new ID token breaks the whole store until the app starts anew. So it is fetched before. */
+export const renewToken = (): Promise<unknown> | undefined => auth.currentUser?.getIdToken();
 
 export { collection, doc, getDocFromServer, getDocsFromServer, limit, onSnapshot, orderBy, query, runTransaction, where };
