@@ -1,4 +1,5 @@
 import { PendingTasks, inject, signal, type Signal } from '@angular/core';
+import { Freshness } from './freshness.ts';
 
 export interface Work<Name extends string> {
   /** What runs now. */
@@ -10,6 +11,7 @@ export interface Work<Name extends string> {
 export function oneAtATime<Name extends string>(): Work<Name> {
   const tasks = inject(PendingTasks); // lets tests wait with whenStable()
   const running = signal<Name | undefined>(undefined);
+  inject(Freshness).waitFor(() => !!running());
   return {
     running: running.asReadonly(),
     async run(name, action) {

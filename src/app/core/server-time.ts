@@ -14,3 +14,6 @@ export function shownTime(time: Date, form = 'HH:mm:ss · dd.MM.yyyy'): string {
   };
   return form.replace(/yyyy|MM|dd|HH|mm|ss/g, part => String(parts[part]).padStart(2, '0'));
 }
+
+/** 07:42 today, else 07:42 · 14.03.2026. */
+export const shownBriefly = (time: Date): string => shownTime(time, time.toDateString() === new Date().toDateString() ? 'HH:mm' : 'HH:mm · dd.MM.yyyy');

@@ -2,15 +2,16 @@ import { Component, booleanAttribute, computed, input, output } from '@angular/c
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { hasFailed, type Load, type LoadState } from '#core/load';
+import { doubtAbout, hasFailed, sinceWhen, type Load, type LoadState } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import type { IconName } from './icons.ts';
 import { LoadFailedComponent } from './load-failed.component.ts';
+import { RenewingComponent } from './renewing.component.ts';
 
 /**
  * Stands above a list and tells what the list itself can't: that it is being read, that it couldn't be read or only in part,
- * that a search found nothing, or that there is nothing.
+ * since when it is old, that a search found nothing, or that there is nothing.
  */
 @Component({
   selector: 'app-list-state',
@@ -20,10 +21,13 @@ import { LoadFailedComponent } from './load-failed.component.ts';
         <div class="blank"><ion-spinner name="crescent" color="secondary" [attr.aria-label]="'PLEASE_WAIT' | tp" /></div>
       }
       @case ('failed') {
-        <app-load-failed (retry)="retry()" />
+        <app-load-failed [since]="since()" (retry)="retry()" />
       }
       @case ('incomplete') {
-        <ion-card><app-load-failed inCard (retry)="retry()" /></ion-card>
+        <ion-card><app-load-failed inCard [since]="since()" [isBusy]="doubt() === 'retrying'" (retry)="retry()" /></ion-card>
+      }
+      @case ('renewing') {
+        <app-renewing [since]="since()" />
       }
       @case ('empty') {
         <div class="blank" [class.is-disarmed]="isGood()"><ion-icon [name]="icon()" aria-hidden="true" />{{ none() | tp }}{{ isGood() ? '!' : '' }}</div>
@@ -41,7 +45,7 @@ import { LoadFailedComponent } from './load-failed.component.ts';
       font: inherit;
     }
   `,
-  imports: [IonCard, IonIcon, IonSpinner, LoadFailedComponent, TranslatePipe],
+  imports: [IonCard, IonIcon, IonSpinner, LoadFailedComponent, RenewingComponent, TranslatePipe],
 })
 export class ListStateComponent {
   /** The first reads the list, the others what else belongs to it. */
@@ -57,13 +61,17 @@ export class ListStateComponent {
   /** A tap on "nothing found": the whole list is wanted again. */
   readonly searchEnded = output();
 
+  protected readonly doubt = doubtAbout(this.loads);
   protected readonly status = computed(() => {
     const states = this.loads().map(({ state }) => state());
     const isLoading = ({ status }: LoadState<unknown>) => status === 'loading';
     if (isLoading(states[0]!) || (!this.total() && states.some(isLoading))) return 'loading';
-    if (states.some(hasFailed)) return this.total() ? 'incomplete' : 'failed';
-    return this.total() ? 'shown' : 'empty';
+    const doubt = this.doubt();
+    if (!doubt) return this.total() ? 'shown' : 'empty';
+    if (!this.total()) return doubt === 'unknown' ? 'failed' : 'loading';
+    return doubt === 'renewing' ? 'renewing' : 'incomplete';
   });
+  protected readonly since = computed(() => sinceWhen(...this.loads()));
 
   protected retry(): void {
     for (const load of this.loads()) if (hasFailed(load.state())) void load.run();

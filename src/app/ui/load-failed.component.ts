@@ -1,18 +1,24 @@
 import { Component, booleanAttribute, input, output } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { shownBriefly } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
+import { BusyButtonComponent } from './busy-button.component.ts';
 import type { IconName } from './icons.ts';
 
-/** In place of what could not be read. */
+/** In place of what could not be read, or above what is old. */
 @Component({
   selector: 'app-load-failed',
   template: `
-    <div class="blank is-armed" [class.in-card]="inCard()" role="alert">
-      <ion-icon [name]="icon()" aria-hidden="true" />
-      <span>{{ text() ?? (inCard() ? 'SOMETHING_WRONG' : 'FAILED_CONNECT') | tp }}</span>
-      <ion-button fill="outline" (click)="retry.emit()">{{ action() | tp }}</ion-button>
+    <div class="blank" [class]="since() ? 'is-warning' : 'is-armed'" [class.in-card]="inCard()" [attr.role]="since() ? 'status' : 'alert'">
+      @if (since(); as time) {
+        <ion-icon name="time-outline" aria-hidden="true" />
+        <span>{{ 'STATE_READ_AT' | tp }} {{ shownBriefly(time) }}</span>
+      } @else {
+        <ion-icon [name]="icon()" aria-hidden="true" />
+        <span>{{ text() ?? (inCard() ? 'SOMETHING_WRONG' : 'FAILED_CONNECT') | tp }}</span>
+      }
+      <app-busy-button fill="outline" [busy]="isBusy()" (click)="retry.emit()">{{ action() | tp }}</app-busy-button>
     </div>
   `,
   styles: `
@@ -26,21 +32,27 @@ import type { IconName } from './icons.ts';
     .in-card > span {
       flex: 1 0 min(9rem, 100% - 36px);
     }
-    .in-card > ion-button {
+    .in-card > app-busy-button {
       margin: 0 0 0 auto;
     }
     .in-card > ion-icon {
       font-size: 24px;
     }
   `,
-  imports: [IonButton, IonIcon, TranslatePipe],
+  imports: [BusyButtonComponent, IonIcon, TranslatePipe],
 })
 export class LoadFailedComponent {
   readonly text = input<TextKey>();
+  /** When it was read. */
+  readonly since = input<Date>();
   readonly icon = input<IconName>('cloud-offline-outline');
   /** What helps. */
   readonly action = input<TextKey>('RETRY');
   /** Takes no more than a row. */
   readonly inCard = input(false, { transform: booleanAttribute });
+  /** It is being tried again. */
+  readonly isBusy = input(false);
   readonly retry = output();
+
+  protected readonly shownBriefly = shownBriefly;
 }

@@ -1,5 +1,6 @@
 import { Component, ElementRef, afterRenderEffect, booleanAttribute, computed, inject, input, signal, viewChild } from '@angular/core';
 import { IonToggle } from '@ionic/angular/ion-toggle';
+import { Freshness } from '#core/freshness';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
 
@@ -47,6 +48,7 @@ export class SwitchComponent {
   private readonly touches = signal(0);
 
   constructor() {
+    inject(Freshness).waitFor(() => this.wanted() !== undefined);
     afterRenderEffect({
       write: () => {
         this.touches();

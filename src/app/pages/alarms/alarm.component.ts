@@ -31,6 +31,7 @@ export class AlarmComponent implements OnChanges {
   protected readonly filmed = load(
     () => this.service.filmed(this.alarm()),
     error => void this.logger.handleError(error),
+    { renews: () => false }, // the list of alarms brings it along
   );
   protected readonly work = oneAtATime<'play'>();
   protected readonly noImage = NO_IMAGE;

@@ -1,4 +1,5 @@
-import { click, enterPage, told } from '#testing/page';
+import { TestBed } from '@angular/core/testing';
+import { click, enterPage, settle, told } from '#testing/page';
 import { Modals } from '#core/modals';
 import { SessionService } from '#core/session.service';
 import { HttpFailure } from '#platform/http';
@@ -57,6 +58,23 @@ it('says that there are no alarms, or no video, only when the server said so', a
   expect(page.textContent).not.toContain('No alarm');
   await click(page, 'app-alarm button', 'Retry');
   expect(page.textContent).toContain('No alarm video');
+});
+
+it('doesn’t go on saying that there are no alarms after an hour in a pocket', async () => {
+  vi.useFakeTimers();
+  const page = await open();
+  expect(page.textContent).toContain('No alarms!');
+  sdk.getAlarmsTyco.mockRejectedValueOnce(offline);
+  const time = new Date().toTimeString().slice(0, 5);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  document.dispatchEvent(new Event('visibilitychange'));
+  TestBed.tick();
+  expect(page.textContent).not.toContain('No alarms');
+  await vi.advanceTimersByTimeAsync(100);
+  await settle();
+  expect(page.textContent).toContain(`Not up to date. Last read: ${time}`);
+  await click(page, 'app-load-failed ion-button', 'Retry');
+  expect(page.textContent).toContain('No alarms!');
 });
 
 describe('the sirens', () => {

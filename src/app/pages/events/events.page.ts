@@ -33,6 +33,7 @@ export class EventsPage implements ViewWillEnter {
   private readonly reading = load(
     () => this.panelEvents.log(),
     error => void this.current.failed(error),
+    { renews: this.current.renews },
   );
   protected readonly loads = [this.reading] as const;
   protected readonly readingMore = oneAtATime<'more'>();

@@ -44,10 +44,11 @@ export class SensorChartComponent {
       return this.isShown() && sensor ? { panel: this.panel(), kind: this.kind(), sensor, interval: this.interval() } : undefined;
     },
     loader: async ({ params: { panel, kind, sensor, interval }, abortSignal }) => {
+      const time = new Date();
       try {
         const points = await this.service.series(panel, kind, sensor, interval);
         if (!points && !abortSignal.aborted) this.logger.showToast(`${this.tp.transform('NO_DATA')}!`, 1000, 'top');
-        return { sensor: sensor.id, interval, points: points ?? [] };
+        return { sensor: sensor.id, interval, points: points ?? [], time };
       } catch (error) {
         void this.logger.handlePanelError(panel, error);
         throw error;
@@ -62,7 +63,7 @@ export class SensorChartComponent {
 
   protected readonly hasFailed = computed(() => this.reading.status() === 'error');
   /** Never the line of another sensor; that of another span only until the new one is there. */
-  private readonly drawn = computed(() => {
+  protected readonly drawn = computed(() => {
     const latest = this.latest();
     const isCurrent = latest?.interval === this.interval();
     return latest && latest.sensor === this.sensor()?.id && (isCurrent || !this.hasFailed()) ? { ...latest, isCurrent } : undefined;

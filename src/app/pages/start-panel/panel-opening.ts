@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 import { AccountService } from '#core/account.service';
 import { AppLog } from '#core/app-log';
+import { Freshness } from '#core/freshness';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
 import { buildPanelKey, panelPath } from '#core/panel-key';
@@ -26,6 +27,10 @@ export class PanelOpening {
   private readonly opening = signal<PanelListEntry | undefined>(undefined);
   /** Until it is open, or can't be opened. */
   readonly current = this.opening.asReadonly();
+
+  constructor() {
+    inject(Freshness).waitFor(() => !!this.opening());
+  }
 
   async open(entry: PanelListEntry): Promise<void> {
     if (this.opening() || !canOpen(entry)) return;

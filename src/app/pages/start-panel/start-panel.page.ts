@@ -24,6 +24,7 @@ import { VendorModals } from '#core/vendor-modals';
 import { LoadFailedComponent } from '#ui/load-failed.component';
 import { PageHeaderComponent } from '#ui/page-header.component';
 import { PanelCardComponent, type PanelStatus } from '#ui/panel-card.component';
+import { RenewingComponent } from '#ui/renewing.component';
 import { HubLogin } from './hub-login.ts';
 import { LastPanel } from './last-panel.ts';
 import { hasContract, type PanelListEntry } from './panel-list-entry.ts';
@@ -57,6 +58,7 @@ const PATIENCE = 1000;
     NgTemplateOutlet,
     PageHeaderComponent,
     PanelCardComponent,
+    RenewingComponent,
     TranslatePipe,
   ],
 })

@@ -63,23 +63,31 @@ export class SystemsService {
   );
   private readonly officeState = toObservable(this.office.state);
 
+  private readonly sources = [this.crow, this.office] as const;
+
   readonly list = computed((): readonly PanelListEntry[] => this.utils.sortResultsByName([...this.crow.state().entries, ...this.office.state().entries]));
-  readonly isLoading = computed(() => [this.crow, this.office].some(source => source.state().status === 'loading'));
-  readonly hasFailed = computed(() => [this.crow, this.office].some(source => source.state().status === 'failed'));
+  readonly isLoading = computed(() => this.sources.some(({ state }) => state().status === 'loading'));
+  /** A part is missing or old, and nothing newer is on its way. */
+  readonly hasFailed = computed(() => this.sources.some(isUnknown));
+  /** When the oldest part was read, if it is old. Undefined when another one is missing altogether: that is worse. */
+  readonly since = computed(() => {
+    const states = this.sources.map(({ state }) => state());
+    if (states.some(({ status, since }) => status === 'failed' && !since)) return undefined;
+    return states.flatMap(({ since }) => since ?? []).sort((one, other) => one.getTime() - other.getTime())[0];
+  });
   /** Crow no longer takes the stored password. */
   readonly isCrowLocked = computed(() => this.crow.state().status === 'refused');
 
   /** All have answered, and there is none. */
-  readonly isEmpty = computed(() => [this.crow, this.office].every(source => source.state().status === 'ready') && !this.list().length);
+  readonly isEmpty = computed(() => this.sources.every(({ state }) => state().status === 'ready') && !this.list().length);
 
   load(): void {
-    this.crow.run();
-    this.office.run();
+    for (const source of this.sources) source.run();
   }
 
-  /** Only what is missing. */
+  /** Only what is missing or old. */
   retry(): void {
-    for (const source of [this.crow, this.office]) if (source.state().status === 'failed' || source.state().status === 'refused') source.run();
+    for (const source of this.sources) if (isUnknown(source) || source.state().status === 'refused') source.run();
   }
 
   /** A PowerManage panel or hub as the back office knows it now. */
@@ -150,6 +158,9 @@ export class SystemsService {
     if (open.some(({ type }) => type === 'ajax')) void this.access.hub();
   }
 }
+
+const isUnknown = ({ state, isRunning }: SystemsSource<PanelListEntry>): boolean =>
+  state().status === 'failed' || (state().status === 'ready' && !!state().since && !isRunning());
 
 /** What stands in when nothing comes in time, until something does. */
 function orAfter<T>(patience: number, standIn: T): MonoTypeOperatorFunction<T> {

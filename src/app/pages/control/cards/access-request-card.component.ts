@@ -37,6 +37,7 @@ export class AccessRequestCardComponent {
   protected readonly request = load(
     () => this.read(),
     error => this.context.readingFailed(error),
+    { renews: this.context.renews },
   );
   protected readonly installer = computed(() => {
     const state = this.request.state();

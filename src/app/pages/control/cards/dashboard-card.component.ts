@@ -3,7 +3,7 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonReorder } from '@ionic/angular/ion-reorder';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { hasFailed, type Load } from '#core/load';
+import { doubtAbout, sinceWhen, type Load } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { HoldDirective } from '#ui/hold.directive';
@@ -39,7 +39,7 @@ export class DashboardCardComponent {
   /** It stands above the cards that can be moved. */
   readonly isFixed = input(false, { transform: booleanAttribute });
 
-  /** What the card shows. It also tells when that can't be read. */
+  /** What the card shows. It also tells when that can't be read, or is old. */
   readonly loads = input<readonly Load<unknown>[]>([]);
   /** What else decides whether there is anything to show. When it fails, another card tells. */
   readonly waitsFor = input<readonly Load<unknown>[]>([]);
@@ -51,7 +51,9 @@ export class DashboardCardComponent {
   private readonly wasAnswered = onceAnswered(() => [...this.loads(), ...this.waitsFor()]);
   protected readonly isAwaited = computed(() => !this.wasAnswered() && !this.isLate());
   protected readonly isReading = computed(() => isWaiting(this.loads()));
-  protected readonly isUnknown = computed(() => this.loads().some(({ state }) => hasFailed(state())));
+  protected readonly doubt = doubtAbout(this.loads);
+  protected readonly since = computed(() => sinceWhen(...this.loads()));
+  protected readonly isUnknown = computed(() => !!this.doubt() && this.doubt() !== 'renewing');
   protected readonly isShown = computed(() => !this.isAwaited() && (!this.isEmpty() || this.isReading() || this.isUnknown()));
   protected readonly isMovable = computed(() => this.order.isActive() && !this.isFixed());
 

@@ -24,7 +24,7 @@ import { PanelWarnings } from './panel-warnings.ts';
           <ion-item lines="none"><ion-spinner name="dots" [attr.aria-label]="'PLEASE_WAIT' | tp" /></ion-item>
         } @else {
           <h2 class="card-title"><ion-icon name="warning" aria-hidden="true" />{{ 'ALARMS' | tp }}&nbsp;· {{ 'TROUBLES' | tp }}</h2>
-          <app-load-failed inCard (retry)="warnings.read()" />
+          <app-load-failed inCard [since]="warnings.since()" [isBusy]="warnings.doubt() === 'retrying'" (retry)="warnings.read()" />
         }
       </ion-card>
     } @else if (isAwaited()) {

@@ -19,6 +19,7 @@ export class LatestEvents {
       return this.panelEvents.latest(10);
     },
     error => this.context.readingFailed(error),
+    { renews: this.context.renews },
   );
   /** Something happened that this page may not know of: the arming state and the warnings must be read again. */
   readonly changed = new Subject<void>();

@@ -52,6 +52,7 @@ export class PanelOutputs {
   readonly reading = load(
     () => this.read(),
     error => this.context.readingFailed(error),
+    { renews: this.context.renews },
   );
 
   private readonly timers = new Set<ReturnType<typeof setTimeout>>();

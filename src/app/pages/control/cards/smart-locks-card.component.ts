@@ -1,5 +1,6 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { Freshness } from '#core/freshness';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { HoldDirective } from '#ui/hold.directive';
@@ -28,6 +29,10 @@ export class SmartLocksCardComponent {
   /** Per cent, of the lock that is being held. */
   protected readonly progress = signal<{ id: Output['id']; value: number } | undefined>(undefined);
   protected readonly busy = signal<ReadonlySet<Output['id']>>(new Set());
+
+  constructor() {
+    inject(Freshness).waitFor(() => this.busy().size > 0 || !!this.progress());
+  }
 
   protected async activateDeactivateLock(lock: Output): Promise<void> {
     if (this.busy().has(lock.id)) return;

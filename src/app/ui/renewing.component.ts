@@ -1,0 +1,58 @@
+import { Component, input } from '@angular/core';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { shownBriefly } from '#core/server-time';
+import { TranslatePipe } from '#core/translate.pipe';
+
+/** What stands below is old, and the new answer is on its way. It takes no room, since mostly it is gone in a moment. */
+@Component({
+  selector: 'app-renewing',
+  template: `
+    <div role="status">
+      <ion-spinner name="dots" aria-hidden="true" />
+      @if (since(); as time) {
+        <span>{{ 'STATE_READ_AT' | tp }} {{ shownBriefly(time) }}</span>
+      } @else {
+        <span>{{ 'PLEASE_WAIT' | tp }}</span>
+      }
+    </div>
+  `,
+  styles: `
+    :host {
+      display: grid;
+      justify-items: center;
+      position: sticky;
+      top: 24px;
+      z-index: 2;
+      height: 0;
+      padding-inline: 16px;
+      pointer-events: none;
+    }
+    div {
+      display: flex;
+      align-items: center;
+      gap: 8px;
+      height: max-content;
+      padding: 4px 14px;
+      border-radius: 16px;
+      background: var(--ion-color-alwaysDark);
+      box-shadow: var(--app-shadow-high);
+      color: #ffffff;
+      font-size: var(--app-text-small);
+      font-variant-numeric: tabular-nums;
+      transform: translateY(-50%);
+    }
+    ion-spinner {
+      flex: none;
+      width: 24px;
+      height: 24px;
+      color: inherit;
+    }
+  `,
+  imports: [IonSpinner, TranslatePipe],
+})
+export class RenewingComponent {
+  /** Missing when only a part of it had come. */
+  readonly since = input<Date>();
+
+  protected readonly shownBriefly = shownBriefly;
+}
