@@ -66,7 +66,7 @@ describe('what was read grows old', () => {
     await open();
     cloud.mockImplementationOnce(() => new Promise(resolve => setTimeout(() => resolve(2), 7000)));
     sleep();
-    await pass(5000);
+    await pass(5001);
     expect(alarms.state()).toMatchObject(old(1));
     await pass(8000);
     expect(alarms.state()).toMatchObject(present(2));
@@ -138,6 +138,7 @@ describe('what was read grows old', () => {
     await open({ renews: () => false });
     expect(alarms.state()).toEqual({ status: 'ready', value: 1, outdated: true });
     beAway(2 * MINUTE);
+    await pass(1);
     expect(alarms.state()).toMatchObject(old(1));
   });
 

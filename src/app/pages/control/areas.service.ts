@@ -27,8 +27,8 @@ interface FailedOrder {
 const VENDORS = { crow: CrowAreas, tyco: TycoAreas, ajax: HubAreas };
 /** Milliseconds, and how often: a panel that isn't connected is asked again for a minute. */
 const POLL = { every: 4000, times: 15 };
-/** Milliseconds after which what was read says little about now, when the app was away meanwhile. */
-const OLD = 60_000;
+/** Milliseconds for which names, delays and the like are taken as known. */
+const LASTING = 5 * 60_000;
 
 /** The areas of the open panel as it tells them, and whether that can still be trusted. */
 @Injectable()
@@ -43,7 +43,9 @@ export class Areas {
   private readonly loading = load(
     () => this.read(),
     error => void this.fail(error),
+    { renews: this.context.renews },
   );
+  readonly isReading = this.loading.isReading;
   readonly status = computed(() => this.loading.state().status);
   readonly panel = computed(() => {
     const state = this.loading.state();
@@ -60,18 +62,17 @@ export class Areas {
   private readonly chosen = signal<Area['id'] | undefined>(undefined);
   readonly selected = computed(() => this.find(this.chosen()) ?? this.list()[0]);
 
-  readonly isReading = signal(false);
-  private readonly wasAway = signal(false);
   /** Why the state that is shown may not be the present one. */
   readonly doubt = computed(() => {
     const state = this.loading.state();
     if (state.status !== 'ready') return undefined;
-    if (state.outdated || this.context.serverFail() || this.wasAway()) return 'old';
+    if (state.outdated || this.context.serverFail()) return 'old';
     return state.value.isConnected === false ? 'disconnected' : undefined;
   });
 
   private turn = 0;
-  private isWhole = false;
+  /** When everything was read, in milliseconds. */
+  private whole = 0;
   private newest = Promise.resolve();
   private telling?: Promise<unknown> | undefined;
   private poll?: ReturnType<typeof setTimeout> | undefined;
@@ -113,7 +114,7 @@ export class Areas {
 
   /** Everything, at the start and when something may have changed that hardly ever does. */
   async reload(): Promise<void> {
-    this.isWhole = false;
+    this.whole = 0;
     await this.recheck();
   }
 
@@ -126,17 +127,8 @@ export class Areas {
 
   /** Done when the newest reading is, also when that began later. */
   refresh(): Promise<void> {
-    this.isReading.set(true);
-    const mine: Promise<void> = this.loading.run().then(() => (this.newest === mine ? this.isReading.set(false) : this.newest));
+    const mine: Promise<void> = this.loading.run().then(() => (this.newest === mine ? undefined : this.newest));
     return (this.newest = mine);
-  }
-
-  /** The app was away. Answers whether what it read before is too old to be trusted; until it is read anew, the state says so. */
-  doubtOld(): boolean {
-    const { time } = this.panel() ?? {};
-    const isOld = !!time && Date.now() - time.getTime() > OLD;
-    if (isOld) this.wasAway.set(true);
-    return isOld;
   }
 
   /** The cloud took an order: until the panel has followed it, this is the state. */
@@ -160,11 +152,11 @@ export class Areas {
   private async read(): Promise<Reading> {
     const [turn, asked] = [++this.turn, Date.now()];
     const vendor = await this.currentVendor();
-    const isFirst = !this.isWhole;
-    const state = await vendor.read(isFirst);
-    this.isWhole = true;
+    const isFirst = !this.whole;
+    const isWhole = asked - this.whole >= LASTING;
+    const state = await vendor.read(isWhole);
+    if (isWhole) this.whole = asked;
     this.context.serverFail.set(false);
-    this.wasAway.set(false);
     const vendorName = this.context.type();
     if (isFirst) void this.logger.addLogItem(`CONTROL_PAGE_LOADED_SUCCESSFULLY_${vendorName?.toUpperCase()}`, { vendor: vendorName });
     const areas = state.areas.map(area => this.accepted.compare(area, turn, asked));

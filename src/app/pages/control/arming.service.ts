@@ -3,6 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter } from 'rxjs';
 import { Sound } from '#platform/sound';
 import { Store } from '#platform/store';
+import { Freshness } from '#core/freshness';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
@@ -64,6 +65,7 @@ export class Arming {
   readonly isRunning = computed(() => this.underway().length + this.allLeaving().length > 0);
 
   constructor() {
+    inject(Freshness).waitFor(this.isRunning);
     // Also of an order that was given before this page was opened.
     this.orders.answered
       .pipe(

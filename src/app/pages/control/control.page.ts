@@ -28,9 +28,6 @@ import { CrowPanelUser } from './crow-panel-user.ts';
 import { HubAreas } from './hub-areas.ts';
 import { TycoAreas } from './tyco-areas.ts';
 
-/** Milliseconds. */
-const LEFT_OPEN = 5 * 60_000;
-
 /** What people open the app for: whether their home is armed, and the buttons that change it. */
 @Component({
   selector: 'app-control',
@@ -70,11 +67,7 @@ export class ControlPage {
     const menu = inject(PanelMenu);
     effect(() => menu.setReachable(!this.context.serverFail()));
     this.events.changed.pipe(takeUntilDestroyed()).subscribe(() => void this.areas.refresh());
-    const destroyRef = inject(DestroyRef);
-    destroyRef.onDestroy(inject(Device).onResume(() => this.resume()));
-    // Left open, on a tablet on the wall, the page would go on showing what was true this morning.
-    const timer = setInterval(() => document.visibilityState === 'visible' && !this.arming.isRunning() && this.catchUp(), LEFT_OPEN);
-    destroyRef.onDestroy(() => clearInterval(timer));
+    inject(DestroyRef).onDestroy(inject(Device).onResume(() => this.resume()));
     // Every entry makes a new page. So it asks at once, while the framework still builds the screen.
     void this.areas.reload();
     void this.order.read();
@@ -91,17 +84,11 @@ export class ControlPage {
     return this.restart();
   };
 
+  /** However short the app was away, the home may have been armed meanwhile. The cards are read anew when they are old. */
   private resume(): void {
     void this.logger.addLogItem('PAGE_REFRESHED_OPEN_FROM_BG', { vendor: this.context.type() });
-    this.catchUp();
-  }
-
-  private catchUp(): void {
-    const isOld = this.areas.doubtOld();
-    if (this.context.type() === 'ajax') return;
-    // After a long time nothing on the page can be trusted, neither a lock nor "Everything is OK".
-    if (isOld) return void this.restart();
-    void this.areas.refresh();
+    if (!this.context.renews()) return;
+    void this.areas.recheck();
     this.context.commanded.next();
   }
 }

@@ -91,17 +91,18 @@ describe('PowerManage panel', () => {
     vi.useRealTimers();
   });
 
-  it('was read before the app went away for long: that is no longer certain', async () => {
+  it('was read before the app went away for long: that isn’t certain until all of it is read anew', async () => {
     vi.useFakeTimers();
     await start();
     await areas.reload();
-    areas.doubtOld();
-    expect(areas.doubt()).toBeUndefined();
-    vi.setSystemTime(Date.now() + 120_000);
-    areas.doubtOld();
-    expect(areas.doubt()).toBe('old');
-    await areas.refresh();
-    expect(areas.doubt()).toBeUndefined();
+    const late = { ...server.info, partitions: [{ id: 1, name: 'Lodge' }] };
+    server.getPanelInfoTyco = () => new Promise(resolve => setTimeout(() => resolve(late), 500));
+    vi.setSystemTime(Date.now() + 3_600_000);
+    document.dispatchEvent(new Event('visibilitychange'));
+    await vi.advanceTimersByTimeAsync(100);
+    expect([areas.doubt(), areas.selected()?.name]).toEqual(['old', 'Cabin']);
+    await vi.advanceTimersByTimeAsync(500);
+    expect([areas.doubt(), areas.selected()?.name]).toEqual([undefined, 'Lodge']);
     vi.useRealTimers();
   });
 });
