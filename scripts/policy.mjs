@@ -4,6 +4,8 @@
 const APP = "'self' capacitor://localhost";
 /** The clouds of this machine, whose ports are known only when they run. */
 const LOCAL = 'http://localhost:* http://*.localhost:*';
+/** The documents' SDK looks for this picture when its connection breaks, to find out whether there is a network at all. */
+const PROBE = 'https://www.google.com/images/cleardot.gif';
 
 export function policyOf({ localClouds, firebaseConfig }) {
   // People name the servers of their alarm systems themselves, and pictures come from wherever the vendors keep them.
@@ -14,7 +16,7 @@ export function policyOf({ localClouds, firebaseConfig }) {
     'script-src': firebaseConfig.measurementId ? `${APP} https://www.googletagmanager.com` : APP,
     'style-src': `${APP} 'unsafe-inline'`, // Ionic writes its styles into the page
     'connect-src': `${outside} ${localClouds ? 'ws://localhost:*' : 'wss:'}`,
-    'img-src': outside,
+    'img-src': localClouds ? `${outside} ${PROBE}` : outside,
     'media-src': outside,
     'frame-src': "'none'",
     'object-src': "'none'",
