@@ -13,6 +13,7 @@ import { Navigation } from '#core/navigation';
 import { Overlays } from '#core/overlays';
 import { ThemeService } from '#core/theme.service';
 import { MissingScriptComponent } from '#ui/missing-script.component';
+import { Unsaved } from '#core/unsaved';
 
 @Component({
   selector: 'app-root',
@@ -29,6 +30,7 @@ export class AppComponent {
   private readonly platform = inject(Platform);
   private readonly router = inject(Router);
   private readonly store = inject(Store);
+  private readonly unsaved = inject(Unsaved);
   private readonly themeService = inject(ThemeService);
 
   constructor() {
@@ -62,13 +64,17 @@ export class AppComponent {
     this.device.claimBackKey();
     this.platform.backButton.subscribeWithPriority(10, async () => {
       if (this.overlays.isPageBlocked()) return;
-      if (!(await this.overlays.closeTopModal())) this.navigation.back();
+      if ((await this.overlays.closeTopModal()) || !(await this.unsaved.mayLeave())) return;
+      this.navigation.back();
     });
   }
 
   private trackScreens(): void {
-    this.router.events.pipe(filter(event => event instanceof NavigationEnd)).subscribe(() => {
-      void this.overlays.endQuestions();
+    let page = '';
+    this.router.events.pipe(filter(event => event instanceof NavigationEnd)).subscribe(({ urlAfterRedirects }) => {
+      const before = page;
+      [page = ''] = urlAfterRedirects.split('?');
+      if (page !== before) void this.overlays.endWithPage();
       void this.log.logAnalytics('screen_view', { screen_name: patternOf(this.router.routerState.snapshot.root) });
     });
   }

@@ -5,6 +5,7 @@ import type { Message } from './markup.ts';
 import { Overlays, type ToastColor } from './overlays.ts';
 import { SessionService, type OpenPanel } from './session.service.ts';
 import { TranslatePipe } from './translate.pipe.ts';
+import type { TextKey } from './translate.service.ts';
 import type { VendorSessions } from './vendor-sessions.ts';
 
 interface Reported {
@@ -59,6 +60,12 @@ export class LoggerService {
     const inner = typeof error === 'object' && error !== null ? (error as { error_message?: unknown; error?: unknown }) : undefined;
     const detail = inner ? inner.error_message || inner.error || this.tp.transform('SOMETHING_WRONG') : message;
     await this.overlays.showAlert(shown(code || header || this.tp.transform('ERROR')), overrideMessage || shown(detail));
+  }
+
+  /** Logs a failure and tells it, unless people know already. */
+  async tell(error: unknown, text: TextKey = 'SOMETHING_WRONG', duration = 2500): Promise<void> {
+    await this.handleError(error);
+    this.showToast(this.tp.transform(text), duration);
   }
 
   // ── Vendors' sessions; loaded when one is first needed ──

@@ -2,7 +2,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import type { AlertButton, AlertInput } from '@ionic/core';
 import { markup, type Message } from './markup.ts';
 import { MissingScripts } from './missing-scripts.ts';
-import { Modals } from './modals.ts';
+import { ENDED, Modals } from './modals.ts';
 import { redact } from './redact.ts';
 import { neighbourOf } from './toast-place.ts';
 import { TranslatePipe } from './translate.pipe.ts';
@@ -187,9 +187,10 @@ export class Overlays {
     await this.openAlert({ header, subHeader, buttons: [{ text: this.tp.transform('OK'), cssClass: 'dark' }] });
   }
 
-  /** People are on another page by now: who asked can't use the answer any more. */
-  async endQuestions(): Promise<void> {
-    await Promise.all([...this.asked].map(alert => alert.dismiss(undefined, 'ended')));
+  /** People are on another page by now: who asked can't use the answer any more, and what was opened there has gone, too. */
+  async endWithPage(): Promise<void> {
+    const modals = [...document.querySelectorAll<HTMLIonModalElement>('ion-modal:not(.overlay-hidden)')].reverse();
+    for (const overlay of [...this.asked, ...modals]) await overlay.dismiss(undefined, ENDED);
   }
 
   private readonly asked = new Set<HTMLIonAlertElement>();
@@ -210,14 +211,14 @@ export class Overlays {
   async closeModal(): Promise<void> {
     try {
       for (let top = await this.modals.top(); top; top = await this.modals.top()) {
-        if (!(await top.dismiss())) return;
+        if (!(await top.dismiss(undefined, ENDED))) return;
       }
     } catch (error) {
       console.error('A modal was not closed', redact(error));
     }
   }
 
-  /** Closes the topmost modal; false when there was none. */
+  /** As its own cross does: a form asks first. False when there was none. */
   async closeTopModal(): Promise<boolean> {
     const top = await this.modals.top();
     await top?.dismiss();

@@ -18,6 +18,7 @@ import type { NavItem } from '#core/panel-menu';
 import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { PageHeaderComponent } from '#ui/page-header.component';
+import { Unsaved } from '#core/unsaved';
 import { entryOf } from './menu-entries.ts';
 
 /** The frame of an open panel: its menu beside the pages, or sliding in on a narrow screen. */
@@ -35,6 +36,7 @@ export class NavBarComponent {
   private readonly navigation = inject(Navigation);
   private readonly router = inject(Router);
   private readonly session = inject(SessionService);
+  private readonly unsaved = inject(Unsaved);
   private readonly menu = viewChild.required(IonMenu);
   private readonly opener = viewChild.required<string, ElementRef<HTMLElement>>('opener', { read: ElementRef });
 
@@ -67,6 +69,7 @@ export class NavBarComponent {
 
   protected async open(event: Event, { id, url }: NavItem): Promise<void> {
     event.preventDefault();
+    if (!(await this.unsaved.mayLeave())) return;
     this.hasChosen = this.isMenuOpen();
     void this.menu().close();
     if (id === 'switch-panel') await this.session.leavePanel();

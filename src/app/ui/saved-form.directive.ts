@@ -1,0 +1,48 @@
+import { Directive, ElementRef, inject, input } from '@angular/core';
+import { FormGroupDirective } from '@angular/forms';
+import { LoggerService } from '#core/logger.service';
+import { oneAtATime } from '#core/one-at-a-time';
+import type { TextKey } from '#core/translate.service';
+
+let count = 0;
+
+/** What the frames of pages and modals know of a form with one "Save". */
+@Directive()
+export class SavedFormDirective {
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
+  private readonly group = inject(FormGroupDirective);
+  private readonly logger = inject(LoggerService);
+
+  /** Sends what was typed, and closes the modal when that worked. What it rejects with is told; the form stays as it is. */
+  readonly save = input<() => Promise<unknown>>();
+  /** On the button. */
+  readonly word = input<TextKey>('SAVE');
+
+  /** For the button, which stands outside of the form. */
+  readonly id = `form-${++count}`;
+  readonly work = oneAtATime<'save'>();
+
+  readonly hasChanges = (): boolean => !!this.save() && this.group.form.dirty;
+
+  async submit(): Promise<void> {
+    const { form } = this.group;
+    if (form.invalid) {
+      form.markAllAsTouched();
+      this.element.nativeElement.querySelector<HTMLIonInputElement>('.ng-invalid[formControlName]')?.setFocus?.();
+      return;
+    }
+    await this.work.run('save', async () => {
+      try {
+        await this.save()?.();
+      } catch (error) {
+        await this.logger.tell(error);
+      }
+    });
+  }
+}
+
+/** For the `hostDirectives` of a frame, which then takes `[form]`, `[save]` and `word`. */
+export const SAVED_FORM = [
+  { directive: FormGroupDirective, inputs: ['formGroup: form'] },
+  { directive: SavedFormDirective, inputs: ['save', 'word'] },
+];
