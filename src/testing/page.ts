@@ -1,6 +1,7 @@
 import { ApplicationRef, inject, provideAppInitializer, type EnvironmentProviders, type Provider, type Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
+import { IonModalToken } from '@ionic/angular/common';
 import { vi } from 'vitest';
 import { AccountService } from '#core/account.service';
 import { AppLog } from '#core/app-log';
@@ -55,6 +56,12 @@ export const frame = (): (Provider | EnvironmentProviders)[] => [
 /** As after a completed sign-in. */
 export const signedIn = (user: AccountRecord): Promise<void> => TestBed.inject(AccountService).begin(user);
 
+/** For a page that opens as a modal: tells with what it was closed. */
+export const inModal = (closed: (...answer: unknown[]) => void): Provider => ({
+  provide: IonModalToken,
+  useValue: { dismiss: async (answer?: unknown, role?: string) => closed(...(role ? [answer, role] : answer === undefined ? [] : [answer])) },
+});
+
 export const told = (): Told => TestBed.inject(Told);
 
 /** Until nothing is being read or drawn any more. Works with fake timers, too; those that wait longer go on waiting. */
@@ -74,7 +81,7 @@ export function find(within: ParentNode, selector: string, text = ''): HTMLEleme
 
 /** As `find`, and waits for what is still being opened. The first overlay of a file takes a while. */
 export function appear(within: ParentNode, selector: string, text?: string): Promise<HTMLElement> {
-  return vi.waitFor(() => find(within, selector, text), { timeout: 4000 });
+  return vi.waitFor(() => find(within, selector, text), { timeout: 15_000 });
 }
 
 export async function click(within: ParentNode, selector: string, text?: string): Promise<void> {

@@ -12,14 +12,14 @@ import { carryOutOnce } from '#core/carry-out-once';
 import { EncryptionService } from '#core/encryption.service';
 import { failureText } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
-import { Modals } from '#core/modals';
+import { ownModal } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
 import { Overlays } from '#core/overlays';
 import type { AccountRecord } from '#core/records';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import { TranslateService, type TextKey } from '#core/translate.service';
-import { TypedSignIn } from '#core/typed-sign-in';
+import { TypedSignIn, type HubSignIn } from '#core/typed-sign-in';
 import { ValidationPatterns } from '#core/validation-patterns';
 import { VendorTokens } from '#core/vendor-tokens';
 import { SdkService } from '#sdk/sdk.service';
@@ -54,10 +54,10 @@ const phone = () => requiredText(Validators.pattern(ValidationPatterns.phone));
   ],
 })
 export class AjaxAuthComponent implements OnInit {
+  readonly own = ownModal<HubSignIn | 'SUCCESS_PHONE_CONFIRM'>();
   private readonly destroyRef = inject(DestroyRef);
   private readonly encryption = inject(EncryptionService);
   private readonly logger = inject(LoggerService);
-  private readonly modals = inject(Modals);
   private readonly overlays = inject(Overlays);
   private readonly sdk = inject(SdkService);
   private readonly signIn = inject(TypedSignIn);
@@ -117,7 +117,7 @@ export class AjaxAuthComponent implements OnInit {
   protected authenticate(): Promise<void> {
     return this.do('auth', async () => {
       const signedIn = await this.signIn.hub(this.user(), this.fields.ajaxPw.value);
-      if (!this.destroyRef.destroyed) await this.modals.dismiss(signedIn);
+      if (!this.destroyRef.destroyed) await this.own.close(signedIn);
     });
   }
 
@@ -196,7 +196,7 @@ export class AjaxAuthComponent implements OnInit {
         () => this.sdk.contactInfoConfirmAjax({ ...(token && { token }), body }),
         async () => !userId && this.isConfirmed(),
       );
-      if (userId) return this.destroyRef.destroyed ? undefined : this.modals.dismiss('SUCCESS_PHONE_CONFIRM');
+      if (userId) return this.destroyRef.destroyed ? undefined : this.own.close('SUCCESS_PHONE_CONFIRM');
       this.empty('ajaxPw');
       this.ajaxUser.set('CONFIRMED');
       this.tell('SUCCESSFUL_ACTIVATION', 1500);
@@ -228,7 +228,7 @@ export class AjaxAuthComponent implements OnInit {
   }
 
   protected async cancel(): Promise<void> {
-    await this.modals.dismiss();
+    await this.own.close();
   }
 
   private do(name: 'auth' | 'register' | 'confirm' | 'send', action: () => Promise<void>): Promise<void> {

@@ -199,6 +199,6 @@ export class LoginPage implements OnInit {
 
   protected async presentLangModal(): Promise<void> {
     const { ChLanguagePage } = await import('#ui/ch-language.page');
-    await this.modals.open(ChLanguagePage, { cssClass: 'modal-50', closesOutside: true });
+    await this.modals.open(ChLanguagePage, {}, { cssClass: 'modal-50', closesOutside: true });
   }
 }

@@ -83,7 +83,7 @@ export class RegistrationPage {
 
   protected async termsModal(): Promise<void> {
     const { TermsAndConditionsPage } = await import('./terms-and-conditions.page.ts');
-    await this.modals.open(TermsAndConditionsPage, { cssClass: 'almostFullSizeModal' });
+    await this.modals.open(TermsAndConditionsPage, {}, { cssClass: 'almostFullSizeModal' });
   }
 
   protected showPwInfo(): void {

@@ -13,12 +13,12 @@ import { carryOutOnce } from '#core/carry-out-once';
 import { meaningOf, type Meaning } from '#core/failure-text';
 import { InvitationService } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
-import { Modals } from '#core/modals';
+import { ownModal } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
 import type { AccountRecord } from '#core/records';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
-import { TypedSignIn } from '#core/typed-sign-in';
+import { TypedSignIn, type TycoSignIn } from '#core/typed-sign-in';
 import { TYCO_SIGN_IN_WORDS, VendorTokens } from '#core/vendor-tokens';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
@@ -65,10 +65,10 @@ const OTHER_WORDS: readonly [Meaning] = [[[], 'SOMETHING_WRONG', 2000]];
   ],
 })
 export class TycoAuthComponent implements OnInit {
+  readonly own = ownModal<TycoSignIn>();
   private readonly destroyRef = inject(DestroyRef);
   private readonly invitations = inject(InvitationService);
   private readonly logger = inject(LoggerService);
-  private readonly modals = inject(Modals);
   private readonly sdk = inject(SdkService);
   private readonly signIn = inject(TypedSignIn);
   private readonly tokens = inject(VendorTokens);
@@ -170,7 +170,7 @@ export class TycoAuthComponent implements OnInit {
       try {
         const signedIn = await this.signIn.powerManage(this.user(), this.server(), this.authenticateForm.getRawValue().tycoPw);
         this.log('INTERACTIVE_AUTH_SUCC');
-        if (!this.destroyRef.destroyed) await this.modals.dismiss(signedIn);
+        if (!this.destroyRef.destroyed) await this.own.close(signedIn);
       } catch (error) {
         this.tell('INTERACTIVE_AUTH_ERROR', error, TYCO_SIGN_IN_WORDS);
       }
@@ -178,7 +178,7 @@ export class TycoAuthComponent implements OnInit {
   }
 
   protected async cancel(): Promise<void> {
-    await this.modals.dismiss();
+    await this.own.close();
   }
 
   private log(title: string, more = {}, type: 'info' | 'error' = 'info'): void {

@@ -1,11 +1,10 @@
 import { TestBed } from '@angular/core/testing';
-import { click, enterPage, find, settle, told, type } from '#testing/page';
+import { click, enterPage, find, inModal, settle, told, type } from '#testing/page';
 import { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { EncryptionService } from '#core/encryption.service';
 import { InvitationService } from '#core/invitation.service';
-import { Modals } from '#core/modals';
 import { emptyAccount, type AccountRecord } from '#core/records';
 import { SdkService } from '#sdk/sdk.service';
 import { AjaxAuthComponent } from './ajax-auth.component.ts';
@@ -40,7 +39,7 @@ const open = (component: Parameters<typeof enterPage>[0], inputs = {}) =>
     inputs: { user, ...inputs },
     providers: [
       { provide: SdkService, useValue: sdk },
-      { provide: Modals, useValue: { dismiss } },
+      inModal(dismiss),
       { provide: InvitationService, useValue: { getInteractiveUser } },
       { provide: AccountService, useValue: { change } },
       { provide: EncryptionService, useValue: { encrypt: async (text: string) => `<${text}>`, sha256hash: async (text: string) => `#${text}` } },

@@ -1,21 +1,23 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { appear, frame } from '#testing/page';
-import { Modals } from './modals.ts';
+import { Modals, ownModal } from './modals.ts';
 
 @Component({ selector: 'app-picture', template: 'A picture' })
-class PicturePage {}
+class PicturePage {
+  readonly own = ownModal<string>();
+}
 
 it('opens a page once when it is tapped twice, and again later', async () => {
   TestBed.configureTestingModule({ providers: frame() });
   const modals = TestBed.inject(Modals);
   for (const answer of ['first', 'second']) {
-    const opened = modals.open(PicturePage);
-    expect(await modals.open(PicturePage)).toBeUndefined();
+    const opened = modals.open(PicturePage, {});
+    expect(await modals.open(PicturePage, {})).toBeUndefined();
     await appear(document.body, 'ion-modal', 'A picture');
     await vi.waitFor(async () => expect(await modals.top()).toBeDefined());
     expect(document.querySelectorAll('ion-modal')).toHaveLength(1);
-    await modals.dismiss(answer);
+    await (await modals.top())!.dismiss(answer);
     expect(await opened).toBe(answer);
   }
 });

@@ -14,22 +14,23 @@ export class VendorModals {
 
   async openTycoAuth(user: AccountRecord, { url, apiVersion }: Server): Promise<TycoSignIn | undefined> {
     const { TycoAuthComponent } = await import('#account/tyco-auth.component');
-    return this.modals.open(TycoAuthComponent, { cssClass: 'mini-modal', inputs: { user, sU: url, sV: apiVersion } });
+    return this.modals.open(TycoAuthComponent, { user, sU: url, sV: apiVersion }, { cssClass: 'mini-modal' });
   }
 
   async openCrowAuth(user: AccountRecord): Promise<CrowSignIn | undefined> {
     const { CrowAuthComponent } = await import('#account/crow-auth.component');
-    return this.modals.open(CrowAuthComponent, { cssClass: 'mini-modal', inputs: { user } });
+    return this.modals.open(CrowAuthComponent, { user }, { cssClass: 'mini-modal' });
   }
 
   async openAjaxAuth(user: AccountRecord): Promise<HubSignIn | undefined> {
     const { AjaxAuthComponent } = await import('#account/ajax-auth.component');
-    return this.modals.open(AjaxAuthComponent, { cssClass: 'mini-modal', inputs: { user } });
+    const answer = await this.modals.open(AjaxAuthComponent, { user }, { cssClass: 'mini-modal' });
+    return typeof answer === 'object' ? answer : undefined;
   }
 
   /** After `changeUserPhone`: asks for the codes that the hub's cloud has sent. True when it took them. */
   async confirmAjaxPhone(user: AccountRecord, ajaxUID: string, aToken: string): Promise<boolean> {
     const { AjaxAuthComponent } = await import('#account/ajax-auth.component');
-    return (await this.modals.open(AjaxAuthComponent, { cssClass: 'mini-modal', inputs: { user, ajaxUID, aToken } })) === 'SUCCESS_PHONE_CONFIRM';
+    return (await this.modals.open(AjaxAuthComponent, { user, ajaxUID, aToken }, { cssClass: 'mini-modal' })) === 'SUCCESS_PHONE_CONFIRM';
   }
 }

@@ -1,5 +1,4 @@
-import { click, enterPage, settle, told } from '#testing/page';
-import { Modals } from '#core/modals';
+import { click, enterPage, inModal, settle, told } from '#testing/page';
 import { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { SdkService } from '#sdk/sdk.service';
@@ -11,10 +10,7 @@ const video = (camera_id: number, location: string) => ({ camera_id, location, p
 const clip = (number: number) => ({ path: `/media/${number}.mp4`, location: 'Hall', timestamp: '2026-03-14 10:15:00' });
 
 async function open(inputs: object): Promise<HTMLElement> {
-  const providers = [
-    { provide: SdkService, useValue: sdk },
-    { provide: Modals, useValue: { dismiss } },
-  ];
+  const providers = [{ provide: SdkService, useValue: sdk }, inModal(dismiss)];
   await new Store().write({ macAndName: 'Cabin-tyco-1', userToken: 'u', sessionToken: 's', serverUrl: 'pm.example.com', serverVersion: 9 });
   return enterPage(VideoPlayPage, { providers, inputs: { ...inputs } });
 }

@@ -9,7 +9,7 @@ import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { LoggerService } from '#core/logger.service';
-import { Modals } from '#core/modals';
+import { ownModal } from '#core/modals';
 import type { Language } from '#core/stored-values';
 import { TranslatePipe } from '#core/translate.pipe';
 import { LANGUAGES, TranslateService } from '#core/translate.service';
@@ -52,8 +52,8 @@ const PAUSE = 200;
   imports: [IonButton, IonContent, IonFooter, IonHeader, IonItem, IonRadio, IonRadioGroup, IonTitle, IonToolbar, TranslatePipe],
 })
 export class ChLanguagePage {
+  readonly own = ownModal<Language | ''>();
   private readonly logger = inject(LoggerService);
-  private readonly modals = inject(Modals);
   private readonly translate = inject(TranslateService);
 
   protected readonly languages = LANGUAGES;
@@ -64,13 +64,13 @@ export class ChLanguagePage {
     try {
       const loaded = await this.translate.use(language);
       await new Promise(resolve => setTimeout(resolve, PAUSE));
-      await this.modals.dismiss(loaded);
+      await this.own.close(loaded);
     } catch (error) {
       void this.logger.handleError(error);
     }
   }
 
   protected async cancel(): Promise<void> {
-    await this.modals.dismiss();
+    await this.own.close();
   }
 }

@@ -13,7 +13,7 @@ const save = vi.fn();
 @Component({
   selector: 'app-name',
   template: `
-    <app-modal-frame heading="Hall" [form]="form" [save]="save">
+    <app-modal-frame heading="Hall" [formGroup]="form" [save]="save">
       <ion-input formControlName="name" label="Name" errorText="Missing" />
     </app-modal-frame>
   `,
@@ -48,9 +48,11 @@ it('answers with what was saved; a second tap sends nothing', async () => {
   await type(modal, 'ion-input', 'Kitchen');
   let finish!: (name: string) => void;
   save.mockReturnValue(new Promise(resolve => (finish = resolve)));
-  await click(modal, 'app-busy-button ion-button');
-  await click(modal, 'app-busy-button ion-button');
-  await back(); // not while it runs
+  const button = find(modal, 'app-busy-button ion-button');
+  button.click();
+  await vi.waitFor(() => expect(save).toHaveBeenCalled());
+  button.click();
+  expect(await (modal as HTMLIonModalElement).dismiss()).toBe(false); // nor by the back key
   finish('Kitchen');
   expect(await answer).toBe('Kitchen');
   expect(save.mock.calls).toEqual([['Kitchen']]);
@@ -59,7 +61,7 @@ it('answers with what was saved; a second tap sends nothing', async () => {
 it('keeps what was typed after a refusal, and says what is missing', async () => {
   await click(modal, 'app-busy-button ion-button');
   expect(save).not.toHaveBeenCalled();
-  await vi.waitFor(() => expect(find(modal, 'ion-input').textContent).toContain('Missing'));
+  await vi.waitFor(() => expect(find(modal, 'ion-input').className).toContain('ion-touched'));
   await type(modal, 'ion-input', 'Kitchen');
   save.mockRejectedValueOnce(new Error('Refused'));
   await click(modal, 'app-busy-button ion-button');

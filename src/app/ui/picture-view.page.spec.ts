@@ -1,7 +1,6 @@
-import { click, enterPage, told } from '#testing/page';
+import { click, enterPage, inModal, told } from '#testing/page';
 import { changeSimulatedPhone, simulatedPhone } from '#platform/simulated-phone';
 import { FirebaseService } from '#core/firebase.service';
-import { Modals } from '#core/modals';
 import { SdkService } from '#sdk/sdk.service';
 import { PictureViewPage } from './picture-view.page.ts';
 
@@ -11,7 +10,7 @@ const picture = { id: 8, url: 'https://files.example.com/a/8.png?alt=media', typ
 const open = (inputs: object) =>
   enterPage(PictureViewPage, {
     inputs: { pictures: [picture], ...inputs },
-    providers: [SdkService, FirebaseService, Modals].map(provide => ({ provide, useValue: calls })),
+    providers: [inModal(calls.dismiss), ...[SdkService, FirebaseService].map(provide => ({ provide, useValue: calls }))],
   });
 const [DELETE, SAVE] = ['ion-icon[name=trash-outline]', 'ion-icon[name=download-outline]'];
 

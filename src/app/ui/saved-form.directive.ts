@@ -6,11 +6,11 @@ import type { TextKey } from '#core/translate.service';
 
 let count = 0;
 
-/** What the frames of pages and modals know of a form with one "Save". */
+/** What the frames of pages and modals know of a form with one "Save". The form is the `[formGroup]` of the frame's element. */
 @Directive()
 export class SavedFormDirective {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
-  private readonly group = inject(FormGroupDirective);
+  private readonly group = inject(FormGroupDirective, { self: true, optional: true });
   private readonly logger = inject(LoggerService);
 
   /** Sends what was typed, and closes the modal when that worked. What it rejects with is told; the form stays as it is. */
@@ -22,13 +22,13 @@ export class SavedFormDirective {
   readonly id = `form-${++count}`;
   readonly work = oneAtATime<'save'>();
 
-  readonly hasChanges = (): boolean => !!this.save() && this.group.form.dirty;
+  readonly hasChanges = (): boolean => !!this.save() && !!this.group?.form.dirty;
 
   async submit(): Promise<void> {
-    const { form } = this.group;
-    if (form.invalid) {
+    const form = this.group?.form;
+    if (form?.invalid) {
       form.markAllAsTouched();
-      this.element.nativeElement.querySelector<HTMLIonInputElement>('.ng-invalid[formControlName]')?.setFocus?.();
+      void this.element.nativeElement.querySelector<HTMLIonInputElement>('ion-input.ng-invalid')?.setFocus();
       return;
     }
     await this.work.run('save', async () => {
@@ -40,9 +40,3 @@ export class SavedFormDirective {
     });
   }
 }
-
-/** For the `hostDirectives` of a frame, which then takes `[form]`, `[save]` and `word`. */
-export const SAVED_FORM = [
-  { directive: FormGroupDirective, inputs: ['formGroup: form'] },
-  { directive: SavedFormDirective, inputs: ['save', 'word'] },
-];

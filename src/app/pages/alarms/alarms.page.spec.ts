@@ -44,8 +44,8 @@ it('plays what the alarm’s own camera filmed', async () => {
   await click(page, '.play');
   expect(sdk.getAlarmVideo.mock.calls).toEqual([[{ ...panel, id: 7, id2: 3, format: 'webm' }]]);
   const timestamp = new Date('2026-03-14T10:15:00Z');
-  const inputs = { pType: 'tyco', url: '/clips/7.mp4', timestamp, location: 'Living room', zone: 3, alarm: expect.objectContaining(alarm), videos: previews };
-  expect(modals.open.mock.lastCall![1]).toEqual({ cssClass: 'picture-view-modal', inputs });
+  const inputs = { url: '/clips/7.mp4', timestamp, location: 'Living room', zone: 3, alarm: expect.objectContaining(alarm), videos: previews };
+  expect(modals.open.mock.lastCall![1]).toEqual(inputs);
 });
 
 it('says that there are no alarms, or no video, only when the server said so', async () => {

@@ -1,6 +1,5 @@
-import { enterPage, find, settle, told, type } from '#testing/page';
+import { enterPage, find, inModal, settle, told, type } from '#testing/page';
 import { HttpFailure } from '#platform/http';
-import { Modals } from '#core/modals';
 import { SdkService } from '#sdk/sdk.service';
 import { AreaEditPage } from './area-edit.page.ts';
 
@@ -25,10 +24,7 @@ beforeEach(() => {
 async function open(): Promise<HTMLElement> {
   const sdk = { changeAreaConfig, getAreaByID: async () => ({ id: 0, state: 'disarmed', ...house }) };
   return enterPage(AreaEditPage, {
-    providers: [
-      { provide: SdkService, useValue: sdk },
-      { provide: Modals, useValue: { dismiss } },
-    ],
+    providers: [{ provide: SdkService, useValue: sdk }, inModal(dismiss)],
     inputs: { area: { id: 0, name: 'House', state: 'disarmed', exitDelay: 30, stayExitDelay: 10 }, token: 'T', mac: 'M' },
   });
 }

@@ -4,7 +4,6 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { ModalDismissCode } from '#core/modal-dismiss-code';
 import { Modals } from '#core/modals';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -97,8 +96,7 @@ export class ArmControlsComponent {
   /** The devices of a room, over this page. From there people may want to go to the devices' or the rooms' own page. */
   protected async openRoom({ id, name }: Room): Promise<void> {
     const { ZonesPage } = await import('#pages/zones/zones.page');
-    const inputs = { isModal: true, selectedRoom: { id, roomName: name } };
-    const { data, role } = await this.modals.openForOutcome<'room' | 'device'>(ZonesPage, { cssClass: 'mini-modal', inputs });
+    const { data, role } = await this.modals.openForOutcome(ZonesPage, { selectedRoom: { id, roomName: name } }, { cssClass: 'mini-modal' });
     if (role === 'refresh') this.changed.emit();
     if (data) await this.context.openPage(data === 'room' ? 'rooms' : 'zones');
   }
@@ -112,7 +110,7 @@ export class ArmControlsComponent {
     try {
       const { AreaEditPage } = await import('./area-edit.page.ts');
       const inputs = { area, token: panel.crow.token, mac: panel.id };
-      if ((await this.modals.open(AreaEditPage, { cssClass: 'mini-modal', inputs })) === ModalDismissCode.CHANGED) this.changed.emit();
+      if ((await this.modals.open(AreaEditPage, inputs, { cssClass: 'mini-modal' })) === 'CHANGED') this.changed.emit();
     } finally {
       this.isEditing.set(false);
     }

@@ -1,8 +1,7 @@
-import { click, enterPage, find, settle, told, type } from '#testing/page';
+import { click, enterPage, find, inModal, settle, told, type } from '#testing/page';
 import { HttpFailure } from '#platform/http';
 import { Scanner } from '#platform/scanner';
 import { AuthService } from '#core/auth.service';
-import { Modals } from '#core/modals';
 import { Navigation } from '#core/navigation';
 import { emptyAccount } from '#core/records';
 import { SdkService } from '#sdk/sdk.service';
@@ -28,7 +27,7 @@ const enter = (user = KARI) =>
   enterPage(AjaxAddPage, {
     providers: [
       { provide: AuthService, useValue: { getUserFromDbByEmail_v2: findAccount } },
-      { provide: Modals, useValue: { dismiss, top: async () => undefined } },
+      inModal(dismiss),
       { provide: Navigation, useValue: { toRoot: async () => true } },
       { provide: Scanner, useValue: { scan } },
       { provide: SdkService, useValue: sdk },

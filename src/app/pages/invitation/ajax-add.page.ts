@@ -12,7 +12,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { carryOutOnce } from '#core/carry-out-once';
 import { failureText } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
-import { Modals } from '#core/modals';
+import { ownModal } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
 import type { AccountRecord, SystemRecord } from '#core/records';
 import { requiredText } from '#core/required-text';
@@ -51,10 +51,10 @@ const filled = () => requiredText(Validators.pattern(/\S/));
   ],
 })
 export class AjaxAddPage implements OnInit {
+  readonly own = ownModal<string>();
   private readonly destroyRef = inject(DestroyRef);
   private readonly hubOwner = inject(HubOwner);
   private readonly logger = inject(LoggerService);
-  private readonly modals = inject(Modals);
   private readonly scanner = inject(ScanService);
   private readonly sdk = inject(SdkService);
   private readonly tp = inject(TranslatePipe);
@@ -109,7 +109,7 @@ export class AjaxAddPage implements OnInit {
   /** Registers the hub with its key, unless it is there already. */
   protected async addHub(): Promise<void> {
     const { name, key } = this.addForm.getRawValue();
-    if (this.state() === 'HUB') return this.modals.dismiss(name);
+    if (this.state() === 'HUB') return this.own.close(name);
     const hubQrCode = key.replaceAll('-', '');
     if (!hubQrCode.toUpperCase().includes(this.hubId())) return this.tell('REG_KEY_WRONG', 3000);
     await this.work.run('add', async () => {
@@ -118,7 +118,7 @@ export class AjaxAddPage implements OnInit {
           () => this.sdk.createHub({ token: this.token(), body: { hubQrCode, userId: this.uid(), hubName: name } }),
           () => this.hasHub(),
         );
-        if (!this.destroyRef.destroyed) await this.modals.dismiss(name);
+        if (!this.destroyRef.destroyed) await this.own.close(name);
       } catch (error) {
         await this.logger.handleAjaxError(error);
       }
@@ -141,7 +141,7 @@ export class AjaxAddPage implements OnInit {
 
   /** It may have been closed meanwhile, and another one be open. */
   protected async cancel(): Promise<void> {
-    if (!this.destroyRef.destroyed) await this.modals.dismiss();
+    if (!this.destroyRef.destroyed) await this.own.close();
   }
 
   private tell(text: TextKey, duration: number): void {

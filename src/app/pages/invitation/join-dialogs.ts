@@ -28,13 +28,13 @@ export class JoinDialogs {
   panelName(): Promise<string | undefined> {
     return this.unlessLeft(() => {
       void this.logger.addLogItem('2_STEP_PIN_INV_OK', { info: 'SUCCESSFUL_AUTH_TO_VENDOR, PANEL NAME MODAL SHOWS' });
-      return this.modals.open<string>(PanelNamePage, { cssClass: 'modal-50' });
+      return this.modals.open(PanelNamePage, {}, { cssClass: 'modal-50' });
     });
   }
 
   /** Also brings the hub into the user's account. */
   hubName(panel: SystemRecord, user: AccountRecord, token: string, uid: string): Promise<string | undefined> {
-    return this.unlessLeft(() => this.modals.open<string>(AjaxAddPage, { cssClass: 'mini-modal', inputs: { panel, token, uid, user } }));
+    return this.unlessLeft(() => this.modals.open(AjaxAddPage, { panel, token, uid, user }, { cssClass: 'mini-modal' }));
   }
 
   private async unlessLeft<T>(ask: () => Promise<T | undefined>): Promise<T | undefined> {

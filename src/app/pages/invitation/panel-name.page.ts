@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component } from '@angular/core';
 import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -8,7 +8,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { Modals } from '#core/modals';
+import { ownModal } from '#core/modals';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import { BusyButtonComponent } from '#ui/busy-button.component';
@@ -21,17 +21,17 @@ import { BusyButtonComponent } from '#ui/busy-button.component';
   imports: [BusyButtonComponent, IonButton, IonContent, IonFooter, IonHeader, IonIcon, IonInput, IonTitle, IonToolbar, ReactiveFormsModule, TranslatePipe],
 })
 export class PanelNamePage {
-  private readonly modals = inject(Modals);
+  readonly own = ownModal<string>();
 
   protected readonly form = new FormGroup({
     panelName: requiredText(Validators.pattern(/\S/)),
   });
 
   protected async addName(): Promise<void> {
-    if (this.form.valid) await this.modals.dismiss(this.form.getRawValue().panelName);
+    if (this.form.valid) await this.own.close(this.form.getRawValue().panelName);
   }
 
   protected async cancel(): Promise<void> {
-    await this.modals.dismiss();
+    await this.own.close();
   }
 }

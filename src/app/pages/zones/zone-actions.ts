@@ -1,6 +1,5 @@
 import { Injectable, inject } from '@angular/core';
 import { LoggerService } from '#core/logger.service';
-import { ModalDismissCode } from '#core/modal-dismiss-code';
 import { Modals } from '#core/modals';
 import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -32,7 +31,7 @@ export class ZoneActions {
     this.isEditing = true;
     try {
       const { ZoneEditPage } = await import('./zone-edit.page.ts');
-      return (await this.modals.open(ZoneEditPage, { cssClass: 'mini-modal', inputs: { zone } })) === ModalDismissCode.CHANGED;
+      return (await this.modals.open(ZoneEditPage, { zone }, { cssClass: 'mini-modal' })) === 'CHANGED';
     } finally {
       this.isEditing = false;
     }

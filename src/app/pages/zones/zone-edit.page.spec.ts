@@ -1,5 +1,4 @@
-import { enterPage, find, settle, type } from '#testing/page';
-import { Modals } from '#core/modals';
+import { enterPage, find, inModal, settle, type } from '#testing/page';
 import { ZoneEditPage, type Edited } from './zone-edit.page.ts';
 
 const rename = vi.fn(async () => undefined);
@@ -15,7 +14,7 @@ it.each([
   ['Kitchen window', 'Kitchen window'],
   ['Window', 'Pantry window'],
 ])('takes back no name that the zone has got meanwhile: %s', async (typed, sent) => {
-  const form = await enterPage(ZoneEditPage, { providers: [{ provide: Modals, useValue: { dismiss: async () => undefined } }], inputs: { zone } });
+  const form = await enterPage(ZoneEditPage, { providers: [inModal(() => undefined)], inputs: { zone } });
   await type(form, 'ion-input[formControlName=zoneName]', typed);
   await type(form, 'ion-input[formControlName=personalCode]', '1234');
   find(form, 'form').dispatchEvent(new Event('submit'));

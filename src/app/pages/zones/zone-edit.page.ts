@@ -1,23 +1,15 @@
 import { Component, computed, inject, input, type OnInit } from '@angular/core';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { carryOutOnce } from '#core/carry-out-once';
 import { mentions } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
-import { ModalDismissCode } from '#core/modal-dismiss-code';
-import { Modals } from '#core/modals';
-import { oneAtATime } from '#core/one-at-a-time';
+import { ownModal } from '#core/modals';
 import { requiredText } from '#core/required-text';
 import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
-import { BusyButtonComponent } from '#ui/busy-button.component';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { DevicePictureComponent } from '#ui/device-picture.component';
 
 /** A zone of a Crow panel, or a device of a PowerManage panel. */
@@ -39,30 +31,16 @@ export interface Edited {
   selector: 'app-zone-edit',
   templateUrl: './zone-edit.page.html',
   styleUrl: './zone-edit.page.css',
-  imports: [
-    BusyButtonComponent,
-    DevicePictureComponent,
-    IonButton,
-    IonContent,
-    IonFooter,
-    IonHeader,
-    IonIcon,
-    IonInput,
-    IonTitle,
-    IonToolbar,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [ModalFrameComponent, DevicePictureComponent, IonIcon, IonInput, ReactiveFormsModule, TranslatePipe],
 })
 export class ZoneEditPage implements OnInit {
+  readonly own = ownModal<'CHANGED'>();
   private readonly logger = inject(LoggerService);
-  private readonly modals = inject(Modals);
   private readonly tp = inject(TranslatePipe);
 
   readonly zone = input.required<Edited>();
 
   protected readonly form = new FormGroup({ zoneName: requiredText(), personalCode: requiredText() });
-  protected readonly work = oneAtATime<'save'>();
   private readonly carryOut = carryOutOnce();
 
   protected readonly isCrow = computed(() => this.zone().panel.type === 'crow');
@@ -73,22 +51,15 @@ export class ZoneEditPage implements OnInit {
     if (!this.isCrow()) this.form.controls.personalCode.disable();
   }
 
-  protected async cancel(): Promise<void> {
-    await this.modals.dismiss();
-  }
-
-  protected async confirm(): Promise<void> {
-    if (this.form.invalid) return;
-    await this.work.run('save', async () => {
-      try {
-        await this.save();
-      } catch (error) {
-        return this.fail(error);
-      }
-      this.logger.showToast(this.tp.transform('NAME_CHANGED'), 2000);
-      await this.modals.dismiss(ModalDismissCode.CHANGED);
-    });
-  }
+  protected readonly confirm = async (): Promise<void> => {
+    try {
+      await this.save();
+    } catch (error) {
+      return this.fail(error);
+    }
+    this.logger.showToast(this.tp.transform('NAME_CHANGED'), 2000);
+    await this.own.close('CHANGED');
+  };
 
   private async save(): Promise<void> {
     const zone = this.zone();
