@@ -5,7 +5,7 @@ import { SwitchComponent } from './switch.component.ts';
 const isOn = signal(false);
 const command = vi.fn<(on: boolean) => Promise<void>>();
 
-@Component({ template: `<app-switch [on]="isOn()" [command]="command">Garden lights</app-switch>`, imports: [SwitchComponent] })
+@Component({ template: `<app-switch [value]="isOn()" [command]="command">Garden lights</app-switch>`, imports: [SwitchComponent] })
 class SwitchPage {
   readonly isOn = isOn;
   readonly command = command;

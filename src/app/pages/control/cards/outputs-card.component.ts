@@ -11,7 +11,7 @@ import { PanelOutputs, type Output } from './panel-outputs.ts';
     <app-dashboard-card heading="OUTPUTS" icon="power" [loads]="[outputs.reading]" [isEmpty]="!list().length" (retry)="outputs.reading.run()">
       @for (output of list(); track output.id) {
         <ion-item lines="none">
-          <app-switch [on]="output.isOn" [command]="commandOf(output)" [disabled]="output.isOffline || output.hasSignal === false">
+          <app-switch [value]="output.isOn" [command]="commandOf(output)" [disabled]="output.isOffline || output.hasSignal === false">
             <h3>{{ output.name }}</h3>
             @if (output.hasSignal === false) {
               <p>{{ 'NO_SIGNAL' | tp }}</p>

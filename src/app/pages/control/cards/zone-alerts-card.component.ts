@@ -19,8 +19,8 @@ const ALERTS: readonly (readonly [types: readonly number[], text: TextKey])[] = 
   template: `
     <app-dashboard-card heading="ZONE_ALERTS" icon="information-circle" isFixed [loads]="[zones]" [isEmpty]="!alerts().length" (retry)="zones.run()">
       @for (alert of alerts(); track alert.id) {
-        <ion-item lines="none" class="is-armed">
-          <span class="row-icon"><ion-icon name="alert" aria-hidden="true" /></span>
+        <ion-item lines="none">
+          <span class="row-icon is-armed"><ion-icon name="alert" aria-hidden="true" /></span>
           <h3>
             {{ alert.name }}&nbsp;· <span class="capitals">{{ alert.text | tp }}</span>
           </h3>
@@ -29,9 +29,6 @@ const ALERTS: readonly (readonly [types: readonly number[], text: TextKey])[] = 
     </app-dashboard-card>
   `,
   styles: `
-    .row-icon {
-      color: var(--state);
-    }
     .capitals {
       text-transform: uppercase;
     }
