@@ -2,7 +2,7 @@ import { Component, signal } from '@angular/core';
 import { enterPage, find, settle, told, type } from '#testing/page';
 import { NumberComponent } from './number.component.ts';
 
-const delay = signal(30);
+const delay = signal<number | null>(30);
 const isOpen = signal(true);
 const slider = signal(false);
 const command = vi.fn<(delay: number) => Promise<void>>();
@@ -107,6 +107,15 @@ describe('a slider', () => {
     ends[1]!();
     await settle();
     expect(find(page, 'b').textContent).toBe('60');
+  });
+
+  it('sends nothing that nobody has moved', async () => {
+    for (const known of [50, null, 20]) {
+      delay.set(known);
+      await settle();
+      await vi.advanceTimersByTimeAsync(600);
+    }
+    expect(command).not.toHaveBeenCalled();
   });
 
   it('sends its place when the view is closed before it rests', async () => {

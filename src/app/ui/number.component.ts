@@ -116,6 +116,6 @@ export class NumberComponent {
       const native = field.querySelector('input');
       if (native?.validity.badInput && this.draft() === undefined) native.value = '';
     }
-    if (range) range.value = Number(text);
+    if (range && text) range.value = Number(text);
   }
 }
