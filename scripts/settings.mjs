@@ -38,7 +38,7 @@ function localSecrets() {
   return secrets;
 }
 
-function developmentSettings(secrets) {
+export function developmentSettings(secrets) {
   const functions = 'https://europe-west1-demo-home.functions.example.com';
   return {
     production: false,
@@ -80,7 +80,8 @@ function developmentSettings(secrets) {
 
 export function writeSettings() {
   const release = process.env.SETTINGS_FILE ? read(process.env.SETTINGS_FILE) : undefined;
-  const { rsa, ...values } = release ?? { rsa: localSecrets().rsa, ...developmentSettings(localSecrets()) };
+  // What the phones' projects need has no place in the app.
+  const { rsa, phone: _phone, ...values } = release ?? { rsa: localSecrets().rsa, ...developmentSettings(localSecrets()) };
   if (process.env.BRAND) values.brand = process.env.BRAND;
   write('src/app/platform/settings.values.ts', `// Written by scripts/settings.mjs\nexport const VALUES = ${JSON.stringify(values, null, 2)};\n`);
   write('src/assets/encryption/rsa.pem.json', JSON.stringify(rsa));

@@ -27,13 +27,16 @@ function isInstalled() {
   if (!existsSync(installed) || !existsSync(join(root, 'node_modules/node/bin'))) return false;
   const packagesOf = file => JSON.parse(readFileSync(file, 'utf8')).packages;
   const [wanted, present] = [packagesOf(join(root, 'package-lock.json')), packagesOf(installed)];
-  return Object.entries(wanted).every(([path, { version, optional, devOptional }]) => !path || optional || devOptional || present[path]?.version === version);
+  const isThere = (path, version) => present[path]?.version === version && existsSync(join(root, path));
+  return Object.entries(wanted).every(([path, { version, optional, devOptional }]) => !path || optional || devOptional || isThere(path, version));
 }
 
 function installDependencies() {
   if (isInstalled()) return;
   console.log('Installing what the app is built with …');
-  run('npm', ['ci', '--loglevel=error', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
+  // "ci" would throw away all that is there, for a single package that is new.
+  const how = existsSync(join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
+  run('npm', [...how, '--loglevel=error', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
 }
 
 export async function setUp() {

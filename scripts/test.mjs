@@ -21,5 +21,6 @@ step('Types of the journeys', 'tsc', '-p', 'e2e');
 step('Tests of the clouds', 'node', '--test', 'local-cloud/**/*.test.ts');
 step('Tests of the app', 'ng', 'test', '--no-watch');
 step('Production build', 'ng', 'build');
+step("Phones' projects", 'node', '--test', 'scripts/phone/*.test.mjs');
 step('Journeys', 'playwright', 'test');
 console.log('\nAll checks pass.');

@@ -1,0 +1,44 @@
+// What the app may do on a phone, and what belongs into its projects for that.
+//
+// Whoever adds a plugin adds a row here, and nothing else; the projects are made anew each time. A row has a name, and what it needs of:
+//   android.permissions      as in Android's list, without "android.permission."
+//   android.hardware         what those imply, without "android.hardware."; phones that lack it may install the app all the same
+//   ios.asks                 keys of Info.plist under which the iPhone asks, and `reason`, its question's second half, in the four languages
+//   ios.info                 other values of Info.plist
+//   ios.entitlements         what Apple must have allowed the app
+//   ios.backgroundModes      what goes on while the app isn't on the screen
+//   android.files, ios.files contents by path: below android/, and below ios/App/App/, where the app takes them along
+// All may depend on the settings; a secret, or a file that Google hands out, comes from there.
+
+export const abilities = ({ firebaseConfig }) => [
+  {
+    name: 'scanning codes',
+    android: { permissions: ['CAMERA'], hardware: ['camera', 'camera.autofocus'] },
+    ios: { asks: ['NSCameraUsageDescription'] },
+    reason: {
+      en: 'The camera scans the code of an invitation or a device.',
+      hu: 'A kamera a meghívó vagy az eszköz kódját olvassa be.',
+      no: 'Kameraet skanner koden til en invitasjon eller en enhet.',
+      se: 'Kameran skannar koden för en inbjudan eller en enhet.',
+    },
+  },
+  {
+    name: 'saving pictures',
+    // The app only adds; but the album's plugin can read, too, and Apple wants a reason for whatever an app could do.
+    ios: { asks: ['NSPhotoLibraryAddUsageDescription', 'NSPhotoLibraryUsageDescription'] },
+    reason: {
+      en: 'The app saves pictures of your cameras in your photo album.',
+      hu: 'Az alkalmazás a kamerák képeit a fotóalbumba menti.',
+      no: 'Appen lagrer bilder fra kameraene dine i fotoalbumet.',
+      se: 'Appen sparar bilder från dina kameror i fotoalbumet.',
+    },
+  },
+  {
+    name: 'signing in with Google and Apple',
+    ios: {
+      entitlements: { 'com.apple.developer.applesignin': ['Default'] },
+      // Google returns to the app by the client's id turned round.
+      info: { CFBundleURLTypes: [{ CFBundleURLSchemes: [firebaseConfig.iosClientId?.split('.').reverse().join('.')] }] },
+    },
+  },
+];
