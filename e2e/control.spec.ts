@@ -32,7 +32,7 @@ test('a held circle arms the area, and the page says so when the panel does', as
   await hold(page, 'Arm');
   await expect(page.locator('ion-footer')).toContainText('Arming (House)...');
   await expect(page.locator('ion-footer')).toContainText(/[34]s left\./);
-  await expect(state(page)).toContainText(/Armed\s*Anna Berg · \d\d:\d\d:\d\d · /);
+  await expect(state(page)).toContainText(/Armed\s*Anna Berg\s· \d\d:\d\d:\d\d\s· /);
   await expect(page.getByText('Area is armed')).toBeVisible();
   await expect(page.locator('ion-footer')).toBeHidden();
   expect(await areasOf(clouds)).toEqual(['armed', 'disarmed']);
