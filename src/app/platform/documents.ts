@@ -22,23 +22,48 @@ export const isRefused = (error: unknown): boolean => (error as { code?: unknown
 type Found<T> = T & { id: string };
 
 const load = () => import('./firebase-documents.ts');
+/** Milliseconds that a new connection may take before the next one is begun. */
+const CONNECTING = 5000;
 type Sdk = Awaited<ReturnType<typeof load>>;
 
 /** The product's document store. Every record found carries its document's id as `id`. */
 @Injectable({ providedIn: 'root' })
 export class Documents {
+  private isLost = false;
+  private connected = 0;
+
+  /**
+   * After failures the SDK lets up to a minute and a half pass before it tries again, and meanwhile calls every question
+   * unanswered. People who tap "Retry" have their connection back: so it tries at once.
+   */
+  private async ready(): Promise<Sdk> {
+    const sdk = await load();
+    if (!this.isLost || Date.now() - this.connected < CONNECTING) return sdk;
+    this.connected = Date.now();
+    void sdk.disableNetwork(sdk.store);
+    await sdk.enableNetwork(sdk.store);
+    return sdk;
+  }
+
   /** All records of a live query, again after each change, until the subscription ends. */
   live<T extends object>(collection: string, query: Query = {}): Observable<Answer<Found<T>>> {
     return new Observable(observer => {
       let isOver = false;
       let end = () => undefined as void;
-      load().then(
+      let wasCurrent = false;
+      this.ready().then(
         sdk => {
           if (isOver) return;
           end = sdk.onSnapshot(
             queryOf(sdk, collection, query),
             { includeMetadataChanges: true },
-            result => observer.next({ records: result.docs.map(found => ({ ...(found.data() as T), id: found.id })), isCurrent: !result.metadata.fromCache }),
+            result => {
+              const isCurrent = !result.metadata.fromCache;
+              // Only records that another query knows can come before the backend has answered.
+              if (isCurrent || wasCurrent || result.empty) this.isLost = !isCurrent;
+              wasCurrent = isCurrent;
+              observer.next({ records: result.docs.map(found => ({ ...(found.data() as T), id: found.id })), isCurrent });
+            },
             error => observer.error(error),
           );
         },
@@ -53,15 +78,22 @@ export class Documents {
 
   /** The records that the backend holds now; fails without a connection. */
   async find<T extends object>(collection: string, query: Query = {}): Promise<Found<T>[]> {
-    const sdk = await load();
-    const result = await sdk.getDocsFromServer(queryOf(sdk, collection, query));
+    const result = await this.ask(sdk => sdk.getDocsFromServer(queryOf(sdk, collection, query)));
     return result.docs.map(found => ({ ...(found.data() as T), id: found.id }));
   }
 
   async get<T extends object>(collection: string, id: string): Promise<Found<T> | undefined> {
-    const sdk = await load();
-    const found = await sdk.getDocFromServer(sdk.doc(sdk.store, collection, id));
+    const found = await this.ask(sdk => sdk.getDocFromServer(sdk.doc(sdk.store, collection, id)));
     return found.exists() ? { ...(found.data() as T), id } : undefined;
+  }
+
+  private async ask<Result>(question: (sdk: Sdk) => Promise<Result>): Promise<Result> {
+    try {
+      return await question(await this.ready());
+    } catch (error) {
+      this.isLost ||= (error as { code?: string }).code === 'unavailable';
+      throw error;
+    }
   }
 
   async newId(collection: string): Promise<string> {

@@ -2,7 +2,9 @@
 import {
   collection,
   connectFirestoreEmulator,
+  disableNetwork,
   doc,
+  enableNetwork,
   getDocFromServer,
   getDocsFromServer,
   initializeFirestore,
@@ -33,4 +35,4 @@ if (local) connectFirestoreEmulator(store, `t${crypto.randomUUID()}.localhost`, 
 /** A transaction that can't get a new ID token breaks the whole store until the app starts anew. So it is fetched before. */
 export const renewToken = (): Promise<unknown> | undefined => auth.currentUser?.getIdToken();
 
-export { collection, doc, getDocFromServer, getDocsFromServer, limit, onSnapshot, orderBy, query, runTransaction, where };
+export { collection, disableNetwork, doc, enableNetwork, getDocFromServer, getDocsFromServer, limit, onSnapshot, orderBy, query, runTransaction, where };

@@ -73,9 +73,9 @@ export class SensorChartComponent {
 
   /** For those who can't see the line. */
   protected readonly summary = computed(() => {
-    const values = this.drawn()?.points.map(({ value }) => value) ?? [];
+    const values = this.drawn()?.points.map(({ value }) => value);
     const title = [this.tp.transform(this.kind().name), this.sensor()?.name].filter(Boolean).join(', ');
-    if (!values.length) return title;
+    if (!values?.length) return title;
     return `${title}: ${this.valueText(values.at(-1)!)} (${this.valueText(Math.min(...values))} – ${this.valueText(Math.max(...values))})`;
   });
 

@@ -25,7 +25,7 @@ export class LastPanel {
   private readonly systems = inject(SystemsService);
 
   private readonly tooLate = toObservable(this.systems.list).pipe(
-    filter(list => list.length > 0),
+    filter(list => !!list?.length),
     delay(PATIENCE),
   );
 

@@ -105,7 +105,7 @@ describe('a slow or broken cloud', () => {
     expect(page.querySelectorAll('.page-body ion-spinner')).toHaveLength(1);
   });
 
-  it('shows no list of which only a part is known', async () => {
+  it('doesn’t pass off a part of the list as the whole', async () => {
     const known = new BehaviorSubject<Answer<SystemRecord>>({ records: [cabin], isCurrent: false });
     office = known;
     const page = await enter();
@@ -114,7 +114,7 @@ describe('a slow or broken cloud', () => {
     expect([cards(page), page.querySelectorAll('.page-body ion-spinner').length]).toEqual([[], 1]);
     await vi.advanceTimersByTimeAsync(1100);
     await settle();
-    expect(page.querySelectorAll('app-load-failed')).toHaveLength(1);
+    expect(find(page, 'app-load-failed').textContent).toContain('Some of your panels');
     known.next(answer(cabin));
     known.next({ records: [cabin], isCurrent: false }); // offline
     await settle();

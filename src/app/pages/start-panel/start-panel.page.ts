@@ -75,19 +75,19 @@ export class StartPanelPage {
   protected readonly searchText = signal('');
   protected readonly found = computed(() => {
     const wanted = plain(this.searchText());
-    return this.systems.list().filter(({ name, mac }) => plain(name).includes(wanted) || plain(mac).includes(wanted));
+    return this.systems.list()?.filter(({ name, mac }) => plain(name).includes(wanted) || plain(mac).includes(wanted));
   });
 
   private readonly isResuming = signal(true);
   private readonly isPatient = toSignal(
     toObservable(this.systems.list).pipe(
-      filter(list => list.length > 0),
+      filter(list => !!list?.length),
       delay(PATIENCE),
       map(() => false),
     ),
     { initialValue: true },
   );
-  protected readonly isWaiting = computed(() => this.isResuming() || (this.systems.isLoading() && (this.isPatient() || !this.systems.list().length)));
+  protected readonly isWaiting = computed(() => this.isResuming() || (this.systems.isLoading() && (this.isPatient() || !this.systems.list()?.length)));
 
   constructor() {
     inject(DestroyRef).onDestroy(inject(Device).onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));

@@ -11,7 +11,7 @@ import { PanelWarnings } from './panel-warnings.ts';
 @Component({
   selector: 'app-alarms-card',
   template: `
-    <app-dashboard-card heading="ALARMS" icon="alert" page="alarms" [waitsFor]="[warnings.alarms]" [isEmpty]="!alarms().length">
+    <app-dashboard-card heading="ALARMS" icon="alert" page="alarms" [waitsFor]="[warnings.alarms]" [isEmpty]="!alarms()?.length">
       <div class="chips whole">
         @for (alarm of alarms(); track $index) {
           <button type="button" class="chip is-armed" (click)="context.openPage('alarms')">
@@ -31,7 +31,7 @@ export class AlarmsCardComponent {
 
   protected readonly alarms = computed(() => {
     const state = this.warnings.alarms.state();
-    if (state.status !== 'ready') return [];
+    if (state.status !== 'ready') return undefined;
     return state.value.map(alarm => ({
       place: [placeOf(alarm), alarm.datetime && timeOf(powerManageTime(alarm.datetime))].filter(Boolean).join(' · '),
       text: this.tp.word(alarm.alarm_type),

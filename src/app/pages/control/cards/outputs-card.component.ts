@@ -8,7 +8,7 @@ import { PanelOutputs, type Output } from './panel-outputs.ts';
 @Component({
   selector: 'app-outputs-card',
   template: `
-    <app-dashboard-card heading="OUTPUTS" icon="power" [loads]="[outputs.reading]" [isEmpty]="!list().length" (retry)="outputs.reading.run()">
+    <app-dashboard-card heading="OUTPUTS" icon="power" [loads]="[outputs.reading]" [isEmpty]="!list()?.length" (retry)="outputs.reading.run()">
       @for (output of list(); track output.id) {
         <ion-item lines="none">
           <app-switch [value]="output.isOn" [command]="commandOf(output)" [disabled]="output.isOffline || output.hasSignal === false">
@@ -29,7 +29,7 @@ export class OutputsCardComponent {
   protected readonly outputs = inject(PanelOutputs);
   protected readonly list = computed(() => {
     const state = this.outputs.reading.state();
-    return state.status === 'ready' ? state.value.filter(({ isLock }) => !isLock) : [];
+    return state.status === 'ready' ? state.value.filter(({ isLock }) => !isLock) : undefined;
   });
 
   protected commandOf(output: Output) {

@@ -6,14 +6,14 @@ import { TranslatePipe } from '#core/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
 import { ControlContext } from '../control-context.ts';
 import { DashboardCardComponent } from './dashboard-card.component.ts';
-import { PanelZones, type Zone } from './panel-zones.ts';
+import { PanelZones } from './panel-zones.ts';
 import { fromCrow, fromTyco, interfaceOf, type SensorValue } from './sensors.ts';
 
 /** The climate at home: one chip for each device, with all that it measures. */
 @Component({
   selector: 'app-sensors-card',
   template: `
-    <app-dashboard-card heading="SENSORS" icon="pulse" page="sensors" [loads]="loads()" [isEmpty]="!devices().length" (retry)="sensors.run()">
+    <app-dashboard-card heading="SENSORS" icon="pulse" page="sensors" [loads]="loads()" [isEmpty]="!devices()?.length" (retry)="sensors.run()">
       <div class="chips">
         @for (device of devices(); track $index) {
           <button type="button" class="chip device" (click)="context.openPage('sensors')">
@@ -56,7 +56,7 @@ export class SensorsCardComponent {
   protected readonly loads = computed(() => (hasFailed(this.zones.state()) && this.sensors.state().status === 'loading' ? [] : [this.reading]));
   protected readonly devices = computed(() => {
     const state = this.sensors.state();
-    return state.status === 'ready' ? state.value : [];
+    return state.status === 'ready' ? state.value : undefined;
   });
 
   constructor() {
@@ -68,17 +68,18 @@ export class SensorsCardComponent {
 
   private async read(): Promise<SensorValue[][]> {
     const panel = await this.context.current();
-    const zones = this.zones.state();
-    if (panel.type === 'crow') return this.measure(panel.crow, zones.status === 'ready' ? zones.value : []);
+    if (panel.type === 'crow') return this.measure(panel.crow);
     if (panel.type !== 'tyco') return [];
     const devices = TycoClimate.parse(await this.sdk.getDevicesTyco(panel.tyco));
     return devices.flatMap(device => fromTyco(device) ?? []).map(sensor => [sensor]);
   }
 
   /** One after the other: nobody waits for them, and the cloud counts requests. */
-  private async measure(crow: Extract<OpenPanel, { type: 'crow' }>['crow'], zones: readonly Zone[]): Promise<SensorValue[][]> {
+  private async measure(crow: Extract<OpenPanel, { type: 'crow' }>['crow']): Promise<SensorValue[][]> {
+    const zones = this.zones.state();
+    if (zones.status !== 'ready') throw new Error('The zones are not known');
     const devices = new Map<unknown, SensorValue[]>();
-    for (const zone of zones) {
+    for (const zone of zones.value) {
       const interface_id = interfaceOf(zone);
       if (!interface_id) continue;
       const reply = await this.sdk.getMeasurementsByDevice({ ...crow, output_id: zone.id, interface_id, type: 'zone', body: { duration: '12hours' } });

@@ -24,7 +24,7 @@ export class SmartLocksCardComponent {
 
   protected readonly locks = computed(() => {
     const state = this.outputs.reading.state();
-    return state.status === 'ready' ? state.value.filter(({ isLock }) => isLock) : [];
+    return state.status === 'ready' ? state.value.filter(({ isLock }) => isLock) : undefined;
   });
   /** Per cent, of the lock that is being held. */
   protected readonly progress = signal<{ id: Output['id']; value: number } | undefined>(undefined);

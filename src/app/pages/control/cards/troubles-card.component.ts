@@ -10,7 +10,7 @@ import { PanelWarnings } from './panel-warnings.ts';
 @Component({
   selector: 'app-troubles-card',
   template: `
-    <app-dashboard-card heading="TROUBLES" icon="warning" page="troubles" [waitsFor]="[warnings.troubles]" [isEmpty]="!troubles().length">
+    <app-dashboard-card heading="TROUBLES" icon="warning" page="troubles" [waitsFor]="[warnings.troubles]" [isEmpty]="!troubles()?.length">
       <div class="chips">
         @for (trouble of troubles(); track $index) {
           <button type="button" class="chip" (click)="context.openPage('troubles')">
@@ -30,7 +30,7 @@ export class TroublesCardComponent {
 
   protected readonly troubles = computed(() => {
     const state = this.warnings.troubles.state();
-    if (state.status !== 'ready') return [];
+    if (state.status !== 'ready') return undefined;
     return state.value.map(trouble => ({ place: placeOf(trouble), text: this.tp.word(trouble.trouble_type), partitions: trouble.partitions }));
   });
 }

@@ -17,7 +17,7 @@ const ALERTS: readonly (readonly [types: readonly number[], text: TextKey])[] = 
 @Component({
   selector: 'app-zone-alerts-card',
   template: `
-    <app-dashboard-card heading="ZONE_ALERTS" icon="information-circle" isFixed [loads]="[zones]" [isEmpty]="!alerts().length" (retry)="zones.run()">
+    <app-dashboard-card heading="ZONE_ALERTS" icon="information-circle" isFixed [loads]="[zones]" [isEmpty]="!alerts()?.length" (retry)="zones.run()">
       @for (alert of alerts(); track alert.id) {
         <ion-item lines="none">
           <span class="row-icon is-armed"><ion-icon name="alert" aria-hidden="true" /></span>
@@ -39,7 +39,8 @@ export class ZoneAlertsCardComponent {
   protected readonly zones = inject(PanelZones).reading;
   protected readonly alerts = computed(() => {
     const state = this.zones.state();
-    const active = state.status === 'ready' ? state.value.filter(zone => zone.state === true) : [];
+    if (state.status !== 'ready') return undefined;
+    const active = state.value.filter(zone => zone.state === true);
     return ALERTS.flatMap(([types, text]) => active.filter(({ type }) => types.includes(type)).map(({ id, name }) => ({ id, name, text })));
   });
 }
