@@ -123,6 +123,21 @@ export async function openPage(page: Page, system: string, entry: string): Promi
   await signIn(page);
   await page.locator('app-panel-card', { hasText: system }).getByRole('button').click();
   await page.waitForURL('**/control');
+  await choose(page, entry);
+}
+
+/** From the menu. */
+export async function choose(page: Page, entry: string): Promise<void> {
   await page.getByRole('banner').getByRole('button', { name: 'menu' }).click();
-  await page.getByRole('navigation').getByRole('link', { name: entry }).click();
+  await page.getByRole('navigation').getByRole('link', { name: entry, exact: true }).click();
+}
+
+/** Reads the page anew. */
+export async function pull(page: Page): Promise<void> {
+  const content = page.locator('ion-router-outlet ion-content').last();
+  await content.evaluate((content: HTMLElement & { scrollToTop(): Promise<void> }) => content.scrollToTop());
+  await page.mouse.move(200, 120);
+  await page.mouse.down();
+  await page.mouse.move(200, 420, { steps: 12 });
+  await page.mouse.up();
 }

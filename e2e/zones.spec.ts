@@ -1,6 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from './journey.ts';
+import { expect, pull, signIn, test } from './journey.ts';
 
 const HOME = '001D94061A01';
 const FLAT = '00F1A701';
@@ -19,14 +19,6 @@ async function openZones(page: Page, system: string, name = 'Devices'): Promise<
 
 const zone = (page: Page, name: string) => page.locator('app-zones ion-card').filter({ has: page.getByText(name, { exact: true }) });
 const device = (page: Page, name: string) => page.locator('app-hub-device').filter({ has: page.getByText(name, { exact: true }) });
-
-async function pull(page: Page): Promise<void> {
-  await page.locator('app-zones ion-content').evaluate((content: HTMLElement & { scrollToTop(): Promise<void> }) => content.scrollToTop());
-  await page.mouse.move(200, 120);
-  await page.mouse.down();
-  await page.mouse.move(200, 420, { steps: 12 });
-  await page.mouse.up();
-}
 
 async function expectAccessible(page: Page): Promise<void> {
   const { violations } = await new AxeBuilder({ page }).disableRules('meta-viewport').analyze();

@@ -26,6 +26,10 @@ export class LoggerService {
   private readonly session = inject(SessionService);
   private readonly tp = inject(TranslatePipe);
 
+  private readonly logged = new WeakSet<object>();
+  /** People know of them. */
+  private readonly told = new WeakSet<object>();
+
   showToast(message: Message, duration?: number, position?: 'top' | 'bottom', color?: ToastColor): void {
     this.overlays.showToast(message, duration, position, color);
   }
@@ -51,10 +55,30 @@ export class LoggerService {
     return this.log.add(title, subtitle, type);
   }
 
-  /** Logs a failure; shows it only when asked to. */
+  /**
+   * For whoever gets the failure of something that people wanted: says it, in these words or in general. Silent when they know
+   * of this failure already, because its reason was told where it was noticed.
+   */
+  tell(err: unknown, text: TextKey = 'SOMETHING_WRONG', duration = 2000, position?: 'top' | 'bottom'): void {
+    void this.handleError(err);
+    if (this.isTold(err)) return;
+    this.markTold(err);
+    this.showToast(this.tp.transform(text), duration, position);
+  }
+
+  isTold(err: unknown): boolean {
+    return isObject(err) && this.told.has(err);
+  }
+
+  markTold(err: unknown): void {
+    if (isObject(err)) this.told.add(err);
+  }
+
+  /** Logs a failure, once; shows it only when asked to. */
   async handleError(err: unknown, showAlert = false, overrideMessage?: string): Promise<void> {
     const message = messageOf(err) ?? this.tp.transform('SOMETHING_WRONG');
-    void this.log.add(message, err, 'error');
+    if (!isObject(err) || !this.logged.has(err)) void this.log.add(message, err, 'error');
+    if (isObject(err)) this.logged.add(err);
     if (!showAlert) return;
     const { code, header, error } = reported(err);
     const inner = typeof error === 'object' && error !== null ? (error as { error_message?: unknown; error?: unknown }) : undefined;
@@ -70,9 +94,10 @@ export class LoggerService {
 
   // ── Vendors' sessions; loaded when one is first needed ──
 
-  /** Says what a hub's cloud refused, and ends its session when it is over. */
+  /** Outside an open hub: says what its cloud refused, and ends its session when it is over. */
   async handleAjaxError(err: unknown): Promise<void> {
-    await (await this.sessions()).handleAjaxError(err);
+    if (await this.explainHub(err)) void this.handleError(err);
+    else this.tell(err);
   }
 
   async ajaxTokenExpired(reason?: string): Promise<void> {
@@ -84,24 +109,28 @@ export class LoggerService {
   }
 
   /**
-   * For every failed call of an open panel's vendor: logs it, and ends a session that couldn't be renewed. A hub's refusals are
-   * also told to the user; what other vendors refused, the page tells. Answers whether there is nothing more to say.
+   * For every failed call of an open panel's vendor: logs it, tells the reason that a hub's cloud gave, and ends a session that
+   * couldn't be renewed. Answers whether there is nothing more to say.
    */
   async handlePanelError(panel: OpenPanel, err: unknown): Promise<boolean> {
+    void this.handleError(err);
     const open = await this.session.openPanel();
-    if (open && (open.type !== panel.type || open.id !== panel.id)) {
-      await this.handleError(err); // people look at another home by now
-      return true;
+    const isElsewhere = !!open && (open.type !== panel.type || open.id !== panel.id);
+    if (isElsewhere)
+      this.markTold(err); // it concerns nobody who looks at another home
+    else if (panel.type === 'ajax') await this.explainHub(err);
+    else if ((err as HttpFailure | undefined)?.isSessionOver) {
+      if (panel.type === 'tyco') await this.sessionExpired(panel.tyco.uToken, panel.tyco.sToken);
+      else await (await this.sessions()).crowTokenExpired();
+      this.markTold(err);
     }
-    if (panel.type === 'ajax') {
-      await this.handleAjaxError(err);
-      return true;
-    }
-    await this.handleError(err);
-    if (!(err as HttpFailure | undefined)?.isSessionOver) return false;
-    if (panel.type === 'tyco') await this.sessionExpired(panel.tyco.uToken, panel.tyco.sToken);
-    else await (await this.sessions()).crowTokenExpired();
-    return true;
+    return this.isTold(err);
+  }
+
+  private async explainHub(err: unknown): Promise<boolean> {
+    const isTold = this.isTold(err) || (await (await this.sessions()).explainHub(err));
+    if (isTold) this.markTold(err);
+    return isTold;
   }
 
   /** Returns to the list of systems when the back office ends the contract of the open one. */
@@ -119,10 +148,11 @@ export class LoggerService {
   }
 }
 
-const reported = (err: unknown): Reported => (typeof err === 'object' && err !== null ? err : {});
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
+const reported = (err: unknown): Reported => (isObject(err) ? err : {});
 
 /** What a failure says of itself. */
-export function messageOf(err: unknown): unknown {
+function messageOf(err: unknown): unknown {
   const { msg, message, data, error } = reported(err);
   return msg || message || data || error || err || undefined;
 }

@@ -12,14 +12,13 @@ const signedIn: Partial<StoredValues> = {
   serverVersion: 9,
   ajaxToken: 'hub',
   ajaxUID: 'A1',
-  ajaxRole: 'MASTER',
   pType: 'ajax',
 };
 
 it.each<[key: string, panel: object]>([
   ['Lake-house (old) 50% #2|B-crow-001D94', { type: 'crow', name: 'Lake-house (old) 50% #2/B', crow: { token: 'crow', control_panel_mac: '001D94' } }],
   ['Cabin-tyco-9A', { type: 'tyco', id: '9A', tyco: { uToken: 'user', sToken: 'session', url: 'pm9.example.com', apiVersion: 9 } }],
-  ['Flat-ajax-77', { type: 'ajax', hubId: '77', userId: 'A1', role: 'MASTER', ajax: { token: 'hub', apiKey: SETTINGS.ajaxApiKey } }],
+  ['Flat-ajax-77', { type: 'ajax', hubId: '77', userId: 'A1', ajax: { token: 'hub', apiKey: SETTINGS.ajaxApiKey } }],
 ])('hands out the panel %s with its own credentials alone', async (key, panel) => {
   const session = TestBed.inject(SessionService);
   await TestBed.inject(Store).write(signedIn);

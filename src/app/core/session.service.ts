@@ -17,7 +17,7 @@ interface Panel {
 export type OpenPanel =
   | (Panel & { type: 'crow'; /** For each call of `sdk`. */ crow: { token: string; control_panel_mac: string } })
   | (Panel & { type: 'tyco'; tyco: { uToken: string; sToken: string; url: string; apiVersion: number; /** For a new session. */ panelSerial: string } })
-  | (Panel & { type: 'ajax'; ajax: { token: string; apiKey: string }; userId: string; hubId: string; role: StoredValues['ajaxRole'] });
+  | (Panel & { type: 'ajax'; ajax: { token: string; apiKey: string }; userId: string; hubId: string });
 
 /** What a vendor's cloud said when a panel was opened there. */
 export type NewPanel = { /** Of its record in the back office; Crow panels may have none. */ docId?: string | undefined } & (
@@ -26,18 +26,7 @@ export type NewPanel = { /** Of its record in the back office; Crow panels may h
   | { type: 'ajax'; role: StoredValues['ajaxRole']; user: StoredValues['ajaxUser'] }
 );
 
-const PANEL_KEYS = [
-  'macAndName',
-  'pType',
-  'access_token',
-  'userToken',
-  'sessionToken',
-  'serverUrl',
-  'serverVersion',
-  'ajaxToken',
-  'ajaxUID',
-  'ajaxRole',
-] as const;
+const PANEL_KEYS = ['macAndName', 'pType', 'access_token', 'userToken', 'sessionToken', 'serverUrl', 'serverVersion', 'ajaxToken', 'ajaxUID'] as const;
 
 /** A logout keeps these, when they hold something. */
 const KEPT = ['lang', 'appleAuthData', 'hiddenAppleAccountDialog', 'darkTheme', 'bioAuth', 'bioEmail', 'showZwave', 'zWaveDevices', 'zWaveGuiLayout'] as const;
@@ -83,7 +72,6 @@ export class SessionService {
       ajax: { token: stored.ajaxToken ?? '', apiKey: SETTINGS.ajaxApiKey },
       userId: stored.ajaxUID ?? '',
       hubId: id,
-      role: stored.ajaxRole ?? 'USER',
     };
   }
 

@@ -6,6 +6,7 @@ import { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { SdkService } from '#sdk/sdk.service';
 import { Navigation } from './navigation.ts';
+import { LoggerService } from './logger.service.ts';
 import { VendorSessions } from './vendor-sessions.ts';
 
 const sdk = { logoutTyco: vi.fn() };
@@ -40,7 +41,7 @@ describe('the session of a hub', () => {
     ['a missing token is only mentioned', { detail: 'TOKEN_NULL' }, [], false],
     ['nothing is known', undefined, ['Something went wrong'], false],
   ])('tells what is wrong when %s', async (_, failure, toasts, isOver) => {
-    await sessions.handleAjaxError(failure);
+    await TestBed.inject(LoggerService).handleAjaxError(failure);
     expect(told().toasts).toEqual(toasts);
     expect(told().log).toHaveLength(1);
     expect(toRoot).toHaveBeenCalledTimes(isOver ? 1 : 0);

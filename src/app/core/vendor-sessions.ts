@@ -1,10 +1,10 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { takeUntil, type Subscription } from 'rxjs';
+import type { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
 import { AppLog } from './app-log.ts';
 import { failureText } from './failure-text.ts';
 import { InvitationService } from './invitation.service.ts';
-import { messageOf } from './logger.service.ts';
 import { Navigation } from './navigation.ts';
 import { Overlays } from './overlays.ts';
 import { SessionService } from './session.service.ts';
@@ -55,17 +55,21 @@ export class VendorSessions {
   private systemSubscribe?: Subscription;
   private watched = '';
 
-  async handleAjaxError(err: unknown): Promise<void> {
-    void this.log.add(messageOf(err) ?? this.tp.transform('SOMETHING_WRONG'), err, 'error');
+  /** Says what a hub's cloud refused, and ends its session when it is over. Answers false when nobody knows what the failure means. */
+  async explainHub(err: unknown): Promise<boolean> {
     const text = failureText(err);
-    if (text.includes('User is not authorized') || err === 'TOKEN_NULL') return this.ajaxTokenExpired();
-    const [words, key, duration] = HUB_WORDS.find(([words]) => words.every(word => text.includes(word))) ?? [[], 'SOMETHING_WRONG' as const, 2000];
-    if (!words.length && text.includes('TOKEN_NULL')) return;
+    if (text.includes('User is not authorized') || err === 'TOKEN_NULL' || (err as HttpFailure | undefined)?.isSessionOver) {
+      await this.ajaxTokenExpired();
+      return true;
+    }
+    const [, key, duration] = HUB_WORDS.find(([words]) => words.every(word => text.includes(word))) ?? [];
+    if (!key) return text.includes('TOKEN_NULL');
     this.overlays.showToast(this.tp.transform(key), duration);
     if (key === 'REQUESTS_EXCEEDED') {
       await this.overlays.closeTopModal();
       await this.ajaxTokenExpired(key);
     }
+    return true;
   }
 
   /** With a reason, the user has been told already. */

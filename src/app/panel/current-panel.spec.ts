@@ -22,4 +22,9 @@ it('is never another one than its pages were opened for', async () => {
   expect(await session.openPanel()).toMatchObject({ type: 'crow', crow: { token: 'crow' } });
   await session.leavePanel();
   await expect(current.read()).rejects.toThrow('No panel is open');
+  // What people ordered here arrives here all the same, unless they have signed out.
+  const order = () => current.ask(async panel => panel);
+  expect(await order()).toMatchObject({ hubId: '77', ajax: { token: 'hub' } });
+  session.end();
+  await expect(order()).rejects.toThrow('No panel is open');
 });

@@ -5,23 +5,120 @@ import * as z from 'zod/mini';
 const text = z.nullish(z.string());
 const number = z.nullish(z.number());
 const flag = z.nullish(z.boolean());
+const texts = z.nullish(z.array(z.string()));
+/** "STRONG", "NORMAL", "WEAK" or "NO_SIGNAL" */
+const signalLevel = text;
+/** Of a picture that somebody chose. */
+const imageUrls = z.nullish(z.looseObject({ big: text }));
 
+/** Hubs of different types report different fields. */
 export const AjaxHub = z.looseObject({
+  id: text,
+  name: text,
   /** Its arming state, also the key of its text. */
   state: z.string(),
-  name: text,
-  color: text,
+  /** Groups are armed one by one. */
   groupsEnabled: flag,
+  color: text,
+  /** "HUB", "HUB_PLUS", "HUB_2" or "HUB_2_PLUS" */
+  hubSubtype: text,
   battery: z.nullish(z.looseObject({ chargeLevelPercentage: number })),
+  wifi: z.nullish(z.looseObject({ signalLevel })),
+  gsm: z.nullish(
+    z.looseObject({
+      /** "UNKNOWN": not connected. */
+      networkStatus: text,
+      signalLevel,
+      simCards: z.nullish(z.array(z.looseObject({ number: text }))),
+      /** Its place in the list. */
+      activeSimCard: number,
+    }),
+  ),
+  /** Its lid is open. */
+  tampered: flag,
+  externallyPowered: flag,
+  /** None: it is offline. */
+  activeChannels: texts,
+  /** In dBm. */
+  noiseLevel: z.nullish(z.looseObject({ avgValueDataChannel: number, avgValueChannel1: number, avgValueChannel2: number, high: flag })),
+  /** "MAKE_PHOTO_COMMAND": people may take photos in the home. */
+  photoOnDemandDetails: z.nullish(z.looseObject({ enabledOnDemandPhotoFeatures: texts })),
 });
 export type AjaxHub = z.infer<typeof AjaxHub>;
 
-export const AjaxRooms = z.array(z.looseObject({ id: z.string(), roomName: z.string() }));
-export type AjaxRoom = z.infer<typeof AjaxRooms>[number];
+export const AjaxRoom = z.looseObject({ id: z.string(), roomName: z.string(), imageUrls });
+export type AjaxRoom = z.infer<typeof AjaxRoom>;
+export const AjaxRooms = z.array(AjaxRoom);
+
+/** What is armed together. */
+export const AjaxGroup = z.looseObject({
+  id: z.string(),
+  groupName: z.string(),
+  state: text,
+  /** It is armed with the whole hub. */
+  bulkArmInvolved: flag,
+  bulkDisarmInvolved: flag,
+  imageUrls,
+});
+export type AjaxGroup = z.infer<typeof AjaxGroup>;
+export const AjaxGroups = z.array(AjaxGroup);
+
+/** What somebody may do at a hub. */
+export type HubPermission =
+  | 'USER_ADD'
+  | 'USER_DELETE'
+  | 'USER_ROLE_UPDATE'
+  | 'USER_PERMISSIONS_UPDATE'
+  | 'USER_NOTIFICATION_SETTINGS_UPDATE'
+  | 'ROOM_ADD_UPDATE_DELETE'
+  | 'DEVICE_ADD_UPDATE_DELETE'
+  | 'CAMERA_ADD_UPDATE_DELETE'
+  | 'CAMERA_GET'
+  | 'GROUP_ADD_UPDATE_DELETE'
+  | 'EVENTS_GET'
+  | 'GET'
+  | 'ARM'
+  | 'DISARM'
+  | 'NIGHT_MODE'
+  | 'PANIC'
+  | 'HUB_NET_SETTINGS_UPDATE'
+  | 'HUB_OTHER_SETTINGS_UPDATE'
+  | 'STATE_COMMANDS'
+  | 'FIRMWARE_COMMANDS'
+  | 'SCENARIO'
+  | 'CHIMES_UPDATE'
+  | 'PRIVACY_ACCESS_SETTINGS';
+
+/** Somebody at a hub. The list of users tells only who they are. */
+export const AjaxHubUser = z.looseObject({
+  id: z.string(),
+  firstName: text,
+  /** "MASTER" (administrator), "USER" or "PRO" (installer) */
+  hubBindingRole: text,
+  /** Of type `HubPermission`. */
+  permissions: texts,
+  imageUrls,
+  /** "ARM" and "DISARM", by group. */
+  groupsPermissions: z.nullish(z.array(z.looseObject({ groupId: z.string(), groupPermissions: texts }))),
+  /** One for each camera. */
+  photoOnDemandPermissions: z.nullish(
+    z.array(
+      z.looseObject({
+        active: flag,
+        /** "AVAILABLE_IF_DEVICE_ARMED" or "ALWAYS_AVAILABLE" */
+        availabilityCondition: text,
+        targetDeviceId: z.string(),
+        /** "MOTION_CAM_PHOD" or "MOTION_CAM_OUTDOOR_PHOD" */
+        targetObjectType: text,
+      }),
+    ),
+  ),
+});
+export type AjaxHubUser = z.infer<typeof AjaxHubUser>;
 
 /** Only this much is certain in the list of a hub's devices. */
-export const AjaxDevices = z.array(z.looseObject({ id: z.string(), deviceType: text, roomId: text }));
-export type ListedDevice = z.infer<typeof AjaxDevices>[number];
+export const ListedDevices = z.array(z.looseObject({ id: z.string(), deviceType: text, roomId: text }));
+export type ListedDevice = z.infer<typeof ListedDevices>[number];
 
 /** Which fields there are depends on the type; one that is there has a meaning even when it is null. */
 export const AjaxDevice = z.looseObject({
@@ -30,13 +127,13 @@ export const AjaxDevice = z.looseObject({
   deviceType: z.string(),
   color: text,
   roomId: text,
+  /** Null: in none. */
   groupId: text,
   /** Missing: it always is. */
   online: flag,
   /** "WAIT_REGISTRATION" until a new device has reported to its hub. */
   state: text,
-  /** "STRONG", "NORMAL", "WEAK" or "NO_SIGNAL" */
-  signalLevel: text,
+  signalLevel,
   batteryChargeLevelPercentage: number,
   temperature: number,
   armDelaySeconds: number,
@@ -44,11 +141,11 @@ export const AjaxDevice = z.looseObject({
   /** False: the door is open. */
   reedClosed: flag,
   tampered: flag,
-  bypassState: z.nullish(z.array(z.string())),
+  bypassState: texts,
   alwaysActive: flag,
   leftSensorDetails: z.nullish(z.looseObject({ alwaysActive: flag })),
   rightSensorDetails: z.nullish(z.looseObject({ alwaysActive: flag })),
   issuesCount: number,
-  switchState: z.nullish(z.array(z.string())),
+  switchState: texts,
 });
 export type AjaxDevice = z.infer<typeof AjaxDevice>;

@@ -1,66 +1,181 @@
 import { TestBed } from '@angular/core/testing';
+import { frame, settle, told } from '#testing/page';
+import { LoggerService } from '#core/logger.service';
 import { HttpFailure } from '#platform/http-request';
+import { Store } from '#platform/store';
+import { tail } from '#sdk/address';
 import { SdkService } from '#sdk/sdk.service';
-import { frame } from '#testing/page';
-import { CurrentPanel } from './current-panel.ts';
+import { deviceRecord, groupRecord, hubRecord, userRecord } from './hub-changes.ts';
+import { AjaxHubUser, AjaxRooms, type AjaxDevice } from './hub-records.ts';
 import { OpenHub } from './open-hub.ts';
 
-const panel = { type: 'ajax', hubId: '00F1', userId: 'anna', ajax: { token: 'token', apiKey: 'key' } };
-const listed = ['c', 'a', 'e', 'b', 'd'].map(id => ({ id, deviceType: id === 'a' ? 'Socket' : 'DoorProtect' }));
-const detail = (id: string) => ({ ...listed.find(device => device.id === id)!, deviceName: id.toUpperCase(), whatever: 7 });
+type Body = Record<string, unknown> & { more: string };
+const refusal = (status: number, message = '') => new HttpFailure('Refused', status, { message });
 
-describe('devices of the open hub', () => {
-  let asked: string[];
-  let running: number;
-  let most: number;
-  let refuse: (id: string) => HttpFailure | undefined;
-  const getHubInfo = async ({ body }: { body: { more: string } }) => {
-    asked.push(body.more);
-    most = Math.max(most, ++running);
-    await new Promise(resolve => setTimeout(resolve, 1));
-    running--;
-    if (body.more === 'devices') return listed;
-    const id = body.more.split('/')[1]!;
-    const failure = refuse(id);
-    if (failure) throw failure;
-    return detail(id);
+/** As its cloud has it. */
+let cloud: Record<string, unknown>;
+let hub: OpenHub;
+const getHubInfo = vi.fn<(params: { body: Body }) => Promise<unknown>>();
+const updateDeviceAjax = vi.fn<(params: { body: Body & { device: AjaxDevice } }) => Promise<void>>();
+const groupUpdateInfo = vi.fn();
+const updateUserAjax = vi.fn();
+const updateHub = vi.fn();
+const roomDelete = vi.fn();
+
+const asked = () => getHubInfo.mock.calls.map(([{ body }]) => body.more);
+const device = (id: string) => ({ id, deviceName: id.toUpperCase(), deviceType: id === 'a' ? 'Socket' : 'DoorProtect', whatever: { it: 'is' } });
+const user = (id: string, hubBindingRole = 'USER', permissions: string[] = []) => ({ id, hubBindingRole, permissions });
+
+beforeEach(async () => {
+  const devices = ['c', 'a', 'e', 'b', 'd'].map(device);
+  cloud = {
+    '': { id: '00F1', name: 'Flat', state: 'DISARMED', firmware: 7 },
+    rooms: [{ id: '1', roomName: 'Hall' }],
+    groups: [{ id: '8', groupName: 'Indoors', bulkArmInvolved: true, bulkDisarmInvolved: true }],
+    devices: devices.map(({ id, deviceType }) => ({ id, deviceType })),
+    ...Object.fromEntries(devices.map(one => [`devices/${one.id}`, one])),
+    users: [{ id: 'jonas' }, { id: 'anna' }],
+    'users/anna': user('anna', 'MASTER', ['PRIVACY_ACCESS_SETTINGS']),
+    'users/jonas': user('jonas'),
   };
-
-  beforeEach(() => {
-    [asked, running, most, refuse] = [[], 0, 0, () => undefined];
-    const providers = [
-      { provide: SdkService, useValue: { getHubInfo, unlinkDeviceAjax: async () => undefined } },
-      { provide: CurrentPanel, useValue: { read: async () => panel } },
-    ];
-    TestBed.configureTestingModule({ providers: [...frame(), ...providers] });
+  for (const call of [getHubInfo, updateDeviceAjax, groupUpdateInfo, updateUserAjax, updateHub, roomDelete]) call.mockReset().mockResolvedValue(undefined);
+  getHubInfo.mockImplementation(async ({ body }) => {
+    await new Promise(resolve => setTimeout(resolve, 1));
+    return structuredClone(cloud[body.more]);
   });
-  const ids = async (...wanted: Parameters<OpenHub['devices']>) => (await TestBed.inject(OpenHub).devices(...wanted)).found.map(({ id }) => id).join('');
+  updateDeviceAjax.mockImplementation(async ({ body }) => void (cloud[`devices/${String(body['deviceId'])}`] = body.device));
+  const sdk = { getHubInfo, updateDeviceAjax, groupUpdateInfo, updateUserAjax, updateHub, roomDelete };
+  TestBed.configureTestingModule({ providers: [...frame(), { provide: SdkService, useValue: sdk }] });
+  await TestBed.inject(Store).write({ macAndName: 'Flat-ajax-00F1', ajaxToken: 'token', ajaxUID: 'anna' });
+  hub = TestBed.inject(OpenHub);
+});
 
-  it('come whole, in order and a few at a time; who asks meanwhile costs nothing', async () => {
-    const hub = TestBed.inject(OpenHub);
-    const [all, sockets] = await Promise.all([hub.devices(), ids(({ deviceType }) => deviceType === 'Socket')]);
-    expect(all.found).toEqual(['a', 'b', 'c', 'd', 'e'].map(detail));
-    expect(sockets).toBe('a');
-    expect(asked).toHaveLength(6);
-    expect(most).toBeLessThanOrEqual(4);
+describe('reading', () => {
+  it('who asks meanwhile gets the same answer, but not after an order', async () => {
+    const rooms = () => hub.read(tail`rooms`, AjaxRooms);
+    const both = Promise.all([rooms(), rooms()]);
+    await hub.order('roomDelete', { roomId: '1' });
+    await Promise.all([rooms(), both]);
+    expect(asked()).toEqual(['rooms', 'rooms']);
+    expect(roomDelete.mock.lastCall).toMatchObject([{ token: 'token', body: { userId: 'anna', hubId: '00F1', roomId: '1' } }]);
   });
 
-  it('are read anew after a command, also while they are being read', async () => {
-    const before = ids();
-    await TestBed.inject(OpenHub).unpair({ id: 'x' });
-    await ids();
-    await before;
-    expect(asked.filter(more => more === 'devices')).toHaveLength(2);
+  it('a strange answer is no empty list', async () => {
+    cloud['rooms'] = {};
+    await expect(hub.read(tail`rooms`, AjaxRooms)).rejects.toThrow();
+  });
+
+  it('devices come whole and by their ids, a few at a time; people in the order of the hub', async () => {
+    let [running, most] = [0, 0];
+    const answer = getHubInfo.getMockImplementation()!;
+    getHubInfo.mockImplementation(async params => {
+      most = Math.max(most, ++running);
+      return answer(params).finally(() => running--);
+    });
+    expect((await hub.devices()).found).toEqual(['a', 'b', 'c', 'd', 'e'].map(device));
+    expect((await hub.devices(({ deviceType }) => deviceType === 'Socket')).found).toEqual([device('a')]);
+    expect((await hub.list(tail`users`, AjaxHubUser)).found.map(({ id }) => id)).toEqual(['jonas', 'anna']);
+    expect(most).toBe(3);
   });
 
   it.each([
     ['one that fails leaves the others', 500, 'abde', 6],
     ['too many requests end the reading', 429, '', 4],
   ])('%s', async (_, status, found, requests) => {
-    refuse = id => (status === 429 || id === 'c' ? new HttpFailure('refused', status) : undefined);
-    const reading = TestBed.inject(OpenHub).devices();
-    if (found) expect(await reading).toMatchObject({ found: [...found].map(detail), failure: { status } });
+    const answer = getHubInfo.getMockImplementation()!;
+    getHubInfo.mockImplementation(async params => {
+      const { more } = params.body;
+      if (more !== 'devices' && (status === 429 || more.endsWith('c'))) throw refusal(status);
+      return answer(params);
+    });
+    const reading = hub.devices();
+    if (found) expect(await reading).toMatchObject({ found: [...found].map(device), failure: { status } });
     else await expect(reading).rejects.toMatchObject({ status });
-    expect(asked).toHaveLength(requests);
+    expect(asked()).toHaveLength(requests);
   });
+});
+
+it('rights follow the latest readings; unknown is "no"', async () => {
+  const { rights } = hub;
+  const now = () => [rights.isMaster(), rights.may('PRIVACY_ACCESS_SETTINGS'), rights.canChange(), rights.lacks('MASTER')];
+  expect(now()).toEqual([false, false, false, false]);
+  await hub.hub();
+  await settle();
+  expect(now()).toEqual([true, true, true, false]);
+
+  Object.assign(cloud, { '': { state: 'DISARMED_NIGHT_MODE_ON' }, 'users/anna': user('anna') });
+  await hub.hub();
+  await settle();
+  expect(now()).toEqual([false, false, false, true]);
+
+  // An answer from before comes late.
+  cloud['users/anna'] = user('anna', 'MASTER');
+  getHubInfo.mockImplementationOnce(async () => new Promise(resolve => setTimeout(() => resolve(user('anna')), 20)));
+  const late = hub.readRights();
+  await hub.order('roomDelete', { roomId: '1' });
+  await hub.readRights();
+  await late;
+  expect(rights.isMaster()).toBe(true);
+});
+
+describe('changing a record', () => {
+  const rename = (deviceName: string) => hub.change(deviceRecord('b'), fresh => ({ ...fresh, deviceName }));
+  const stored = () => cloud['devices/b'];
+
+  it('two changes at once both arrive, with what others changed and what no page knows', async () => {
+    cloud['devices/b'] = { ...device('b'), roomId: '2' };
+    const [renamed] = await Promise.all([rename('Balcony door'), hub.change(deviceRecord('b'), fresh => ({ ...fresh, armDelaySeconds: 30 }))]);
+    expect(renamed).toMatchObject({ deviceName: 'Balcony door', roomId: '2' });
+    expect(stored()).toEqual({ ...device('b'), deviceName: 'Balcony door', roomId: '2', armDelaySeconds: 30 });
+  });
+
+  it('a refused one is gone, and the next goes out', async () => {
+    updateDeviceAjax.mockRejectedValueOnce(refusal(409, 'WRONG_STATE'));
+    const refused = rename('Balcony door');
+    const next = hub.change(deviceRecord('b'), fresh => ({ ...fresh, armDelaySeconds: 30 }));
+    await expect(refused).rejects.toMatchObject({ status: 409 });
+    await next;
+    expect(stored()).toEqual({ ...device('b'), armDelaySeconds: 30 });
+  });
+
+  it.each([
+    ['done', true],
+    ['not done', false],
+  ])('when the answer is lost, the hub says whether it is %s', async (_, isDone) => {
+    updateDeviceAjax.mockImplementationOnce(async ({ body }) => {
+      if (isDone) cloud['devices/b'] = { ...body.device, temperature: 21 };
+      throw refusal(0);
+    });
+    const change = rename('Balcony door');
+    if (isDone) expect(await change).toMatchObject({ deviceName: 'Balcony door', temperature: 21 });
+    else await expect(change).rejects.toMatchObject({ status: 0 });
+  });
+
+  it('each kind is sent as its cloud wants it', async () => {
+    await hub.change(hubRecord, fresh => ({ ...fresh, name: 'Home' }));
+    await hub.change(groupRecord('8'), fresh => ({ ...fresh, bulkArmInvolved: false }));
+    await hub.change(userRecord('jonas'), fresh => ({ ...fresh, permissions: ['ARM'] }));
+    const bodyOf = (call: typeof updateHub) => (call.mock.lastCall as [{ body: object }])[0].body;
+    expect(bodyOf(updateHub)).toMatchObject({ body: { id: '00F1', name: 'Home', state: 'DISARMED', firmware: 7 } });
+    expect(bodyOf(groupUpdateInfo)).toMatchObject({
+      groupId: '8',
+      groupName: 'Indoors',
+      additionalBodyData: { bulkArmInvolved: false, bulkDisarmInvolved: true },
+    });
+    expect(bodyOf(updateUserAjax)).toMatchObject({ boundUserId: 'jonas', user: { ...user('jonas'), permissions: ['ARM'] } });
+    await expect(hub.change(groupRecord('9'), fresh => fresh)).rejects.toMatchObject({ status: 404 });
+  });
+});
+
+it.each([
+  ['the reason that the cloud gives', refusal(409, 'RECEIVER_OFFLINE'), 'Hub is offline'],
+  ['something, when it gives none', refusal(500), 'Something went wrong'],
+])('a failure is told once, by whoever gets it: %s', async (_, failure, text) => {
+  roomDelete.mockRejectedValue(failure);
+  const logger = TestBed.inject(LoggerService);
+  const caught = await hub.order('roomDelete', { roomId: '1' }).catch((error: unknown) => error);
+  logger.tell(caught);
+  logger.tell(caught, 'ERRORMESSAGE');
+  expect(told().toasts).toEqual([text]);
+  expect(told().log).toHaveLength(1);
 });

@@ -12,6 +12,9 @@ export function tail(texts: TemplateStringsArray, ...values: unknown[]): Tail {
   return address as Tail;
 }
 
+/** One of a list: below(tail`devices`, id). */
+export const below = (list: Tail, id: string): Tail => `${list}${tail`/${id}`}` as Tail;
+
 export const isEmpty = (value: unknown): boolean => value === undefined || value === null || value === '';
 
 /** Stops the request where a missing value would lead to another thing than the one meant: `rooms/` or `rooms/..` is the hub. */

@@ -13,11 +13,12 @@ import { CurrentPanel } from '#panel/current-panel';
 import { PANEL_PROVIDERS } from '#panel/providers';
 import { menuEntries } from './menu-entries.ts';
 import { NavBarComponent } from './nav-bar.component.ts';
+import { PageRights } from './page-rights.ts';
 
 /** The open panel: its menu, and what concerns all of its pages. */
 @Component({
   selector: 'sh-main',
-  providers: [PANEL_PROVIDERS],
+  providers: [PANEL_PROVIDERS, PageRights],
   template: '<sh-nav-bar [navTitle]="menu.navTitle()" [navList]="menu.navList()" />',
   imports: [NavBarComponent],
 })
@@ -34,6 +35,7 @@ export class MainPage {
   private readonly tp = inject(TranslatePipe);
 
   constructor() {
+    inject(PageRights);
     void this.initialize();
   }
 

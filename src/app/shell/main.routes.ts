@@ -3,6 +3,7 @@ import { RedirectCommand, Router, type CanActivateFn, type Routes } from '@angul
 import { SessionService } from '#core/session.service';
 import { plain } from '#ui/plain-route';
 import { MainPage } from './main.page.ts';
+import { onlyWith } from './page-rights.ts';
 
 /** The pages of a panel read from the store which one is open: so it stands there before any of them exists. */
 const entersPanel: CanActivateFn = async ({ paramMap }) => {
@@ -29,6 +30,7 @@ export const mainRoutes: Routes = [
       { path: 'groups', ...plain('GROUPS') },
       { path: 'options', pathMatch: 'full', ...plain('OPTIONS') },
       { path: 'options/system-settings', ...plain('SYSTEM_SETTINGS') },
+      { path: 'options/system-settings/ajax-hub-settings/privacy', ...plain('PRIVACY', onlyWith('PRIVACY_ACCESS_SETTINGS')) },
       { path: 'options/scheduler', ...plain('HOME_AUTOMATION') },
       { path: 'troubles', loadComponent: () => import('#pages/troubles/troubles.page').then(({ TroublesPage }) => TroublesPage) },
       { path: 'alarms', loadComponent: () => import('#pages/alarms/alarms.page').then(({ AlarmsPage }) => AlarmsPage) },

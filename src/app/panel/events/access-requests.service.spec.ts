@@ -7,11 +7,11 @@ import { SdkService } from '#sdk/sdk.service';
 import { AccessRequests } from './access-requests.service.ts';
 
 const request = { requestId: 7, proName: 'Even <b>Dahl</b>', proEmail: 'even@example.com', accessTimeHours: 8 };
-const sdk = { getAccessRequestAjax: vi.fn(), updateAccessRequestAjax: vi.fn() };
+const sdk = { getHubInfo: vi.fn(), updateAccessRequestAjax: vi.fn() };
 let service: AccessRequests;
 
 beforeEach(async () => {
-  sdk.getAccessRequestAjax.mockReset().mockResolvedValue(request);
+  sdk.getHubInfo.mockReset().mockResolvedValue(request);
   sdk.updateAccessRequestAjax.mockReset().mockResolvedValue({});
   TestBed.configureTestingModule({ providers: [...frame(), { provide: SdkService, useValue: sdk }] });
   // The real question, and the toasts of the stand-in.
@@ -48,7 +48,7 @@ it('never declines because allowing failed', async () => {
 
 it('says that somebody else was faster: before the question, or while it is open', async () => {
   sdk.updateAccessRequestAjax.mockRejectedValue(new HttpFailure('Refused with 404', 404));
-  sdk.getAccessRequestAjax.mockResolvedValueOnce(request).mockResolvedValue(undefined);
+  sdk.getHubInfo.mockResolvedValueOnce(request).mockResolvedValue(undefined);
   expect(await ask('Yes')).toBe('handled');
   expect(await service.ask()).toBe('handled');
   expect(told().toasts).toEqual(['Request handled already', 'Request handled already']);
@@ -58,7 +58,7 @@ it.each([
   [8, '8 hours', 'has requested access to the hub settings for 8 hours. Do you allow?'],
   [0, 'Permanent', 'has requested permanent access to the hub. Do you allow?'],
 ])('tells who asks and for how long: %s', async (accessTimeHours, short, question) => {
-  sdk.getAccessRequestAjax.mockResolvedValue({ ...request, accessTimeHours });
+  sdk.getHubInfo.mockResolvedValue({ ...request, accessTimeHours });
   expect(await service.waiting()).toBe(`Even <b>Dahl</b> (even@example.com) · ${short}`);
   const outcome = service.ask();
   const message = await appear(document.body, 'ion-alert .alert-message');

@@ -50,8 +50,13 @@ export class SmartLocksCardComponent {
     const isLocking = !lock.isOn;
     this.progress.set(undefined);
     this.busy.update(ids => new Set(ids).add(lock.id));
-    const isDone = await this.outputs.switch(lock, isLocking);
-    this.busy.update(ids => new Set([...ids].filter(id => id !== lock.id)));
-    if (isDone) this.logger.showToast(`${lock.name} ${isLocking ? `${this.tp.transform('LOCKED')}!` : this.tp.transform('UNLOCKED')}`, 2000);
+    try {
+      await this.outputs.switch(lock, isLocking);
+      this.logger.showToast(`${lock.name} ${isLocking ? `${this.tp.transform('LOCKED')}!` : this.tp.transform('UNLOCKED')}`, 2000);
+    } catch (error) {
+      this.logger.tell(error);
+    } finally {
+      this.busy.update(ids => new Set([...ids].filter(id => id !== lock.id)));
+    }
   }
 }

@@ -1,0 +1,14 @@
+import { carryOutOnce } from '#core/carry-out-once';
+import { tail } from '#sdk/address';
+import { AjaxDevice } from './hub-records.ts';
+import type { OpenHub } from './open-hub.ts';
+
+export const isSwitchedOn = ({ switchState }: AjaxDevice): boolean => !!switchState?.includes('SWITCHED_ON');
+
+/** When the answer is lost, the socket itself tells whether it was switched. */
+export async function switchSocket(hub: OpenHub, deviceId: string, isOn: boolean): Promise<void> {
+  await carryOutOnce()(
+    () => hub.order('sendCommandToDeviceAjax', { deviceId, deviceType: 'Socket', command: isOn ? 'SWITCH_ON' : 'SWITCH_OFF' }),
+    async () => isSwitchedOn(await hub.read(tail`devices/${deviceId}`, AjaxDevice)) === isOn,
+  );
+}
