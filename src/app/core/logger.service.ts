@@ -86,12 +86,6 @@ export class LoggerService {
     await this.overlays.showAlert(shown(code || header || this.tp.transform('ERROR')), overrideMessage || shown(detail));
   }
 
-  /** Logs a failure and tells it, unless people know already. */
-  async tell(error: unknown, text: TextKey = 'SOMETHING_WRONG', duration = 2500): Promise<void> {
-    await this.handleError(error);
-    this.showToast(this.tp.transform(text), duration);
-  }
-
   // ── Vendors' sessions; loaded when one is first needed ──
 
   /** Outside an open hub: says what its cloud refused, and ends its session when it is over. */

@@ -8,7 +8,10 @@ import type { RequestParams } from './values.ts';
 export type Command = (typeof COMMANDS)[number];
 type Methods = { [Row in Extract<Command, { facade: string }> as Row['facade']]: (params: Params<Row['request']>) => Promise<unknown> };
 
-type OfHub = { token: unknown; body: { userId: unknown } };
+interface OfHub {
+  token: unknown;
+  body: { userId: unknown };
+}
 type HubRow = Extract<Command, { vendor: 'Ajax'; facade: string }>;
 /** The calls about a hub and its users, by their names, with what each takes beyond the token, the user and the hub. */
 export type HubCalls = {

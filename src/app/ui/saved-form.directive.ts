@@ -35,7 +35,7 @@ export class SavedFormDirective {
       try {
         await this.save()?.();
       } catch (error) {
-        await this.logger.tell(error);
+        this.logger.tell(error);
       }
     });
   }
