@@ -3,7 +3,7 @@
 // Whoever adds a plugin adds a row here, and nothing else; the projects are made anew each time. A row has a name, and what it needs of:
 //   android.permissions      as in Android's list, without "android.permission."
 //   android.hardware         what those imply, without "android.hardware."; phones that lack it may install the app all the same
-//   ios.asks                 keys of Info.plist under which the iPhone asks, and `reason`, its question's second half, in the four languages
+//   ios.asks                 keys of Info.plist under which the iPhone asks; below its question stands `reason`, in the four languages
 //   ios.info                 other values of Info.plist
 //   ios.entitlements         what Apple must have allowed the app
 //   ios.backgroundModes      what goes on while the app isn't on the screen

@@ -29,11 +29,12 @@ export function finishAndroid(folder, { version, phone }, rows, art) {
   edit(join(folder, 'app/build.gradle'), { 'versionCode 1\n': `versionCode ${phone.build}\n`, 'versionName "1.0"': `versionName "${version}"` });
 
   const wants = rows.flatMap(({ android }) => android ?? []);
-  const permissions = wants.flatMap(({ permissions = [] }) => permissions).map(name => `<uses-permission android:name="android.permission.${name}" />`);
+  const all = member => [...new Set(wants.flatMap(want => want[member] ?? []))];
+  const permissions = all('permissions').map(name => `<uses-permission android:name="android.permission.${name}" />`);
   // A plugin that calls the hardware required would win without "replace".
-  const hardware = wants
-    .flatMap(({ hardware = [] }) => hardware)
-    .map(name => `<uses-feature android:name="android.hardware.${name}" android:required="false" tools:replace="android:required" />`);
+  const hardware = all('hardware').map(
+    name => `<uses-feature android:name="android.hardware.${name}" android:required="false" tools:replace="android:required" />`,
+  );
   edit(join(main, 'AndroidManifest.xml'), {
     '<manifest ': '<manifest xmlns:tools="http://schemas.android.com/tools" ',
     'android:allowBackup="true"':

@@ -116,6 +116,8 @@ test('An ability without its reason in each language stops the making, and the e
   const earlier = join(root, FOLDER, 'ios/earlier');
   mkdirSync(earlier, { recursive: true });
   assert.throws(() => makeProject('ios', settingsOf('tulvik'), { folder: `${FOLDER}/ios`, rows }), /"ringing" gives no reason in hu/);
+  const twice = [ROW, { ...ROW, name: 'humming' }];
+  assert.throws(() => makeProject('ios', settingsOf('tulvik'), { folder: `${FOLDER}/ios`, rows: twice }), /"humming" asks again for NSRingUsageDescription/);
   assert.ok(existsSync(earlier));
 });
 

@@ -30,7 +30,7 @@ const KINDS = {
 
 /** The folder's earlier project goes when the new one is complete. */
 export function makeProject(platform, settings, { folder = platform, rows = abilities(settings) } = {}) {
-  checkReasons(rows);
+  checkRows(rows);
   const { finish, ...kind } = KINDS[platform];
   const unfinished = `${folder}.new`; // beside it, because the project refers to node_modules by its place
   rmSync(join(root, unfinished), { recursive: true, force: true });
@@ -42,10 +42,14 @@ export function makeProject(platform, settings, { folder = platform, rows = abil
   renameSync(join(root, unfinished), join(root, folder));
 }
 
-function checkReasons(rows) {
-  for (const { name, ios, reason } of rows) {
-    const missing = ios?.asks && ['en', 'hu', 'no', 'se'].filter(language => !reason?.[language]);
-    if (missing?.length) throw new Error(`scripts/phone/abilities.mjs: "${name}" gives no reason in ${missing.join(', ')}`);
+function checkRows(rows) {
+  const asked = new Set();
+  for (const { name, ios: { asks = [] } = {}, reason } of rows) {
+    const missing = asks.length ? ['en', 'hu', 'no', 'se'].filter(language => !reason?.[language]) : [];
+    if (missing.length) throw new Error(`scripts/phone/abilities.mjs: "${name}" gives no reason in ${missing.join(', ')}`);
+    const twice = asks.find(key => asked.has(key));
+    if (twice) throw new Error(`scripts/phone/abilities.mjs: "${name}" asks again for ${twice}; the phone shows one reason, which must name both`);
+    for (const key of asks) asked.add(key);
   }
 }
 
