@@ -3,10 +3,12 @@
 // Whoever adds a plugin adds a row here, and nothing else; the projects are made anew each time. A row has a name, and what it needs of:
 //   android.permissions      as in Android's list, without "android.permission."
 //   android.hardware         what those imply, without "android.hardware."; phones that lack it may install the app all the same
+//   android.metaData         name and value for the libraries that a plugin brings, like the picture beside a message
 //   ios.asks                 keys of Info.plist under which the iPhone asks; below its question stands `reason`, in the four languages
 //   ios.info                 other values of Info.plist
 //   ios.entitlements         what Apple must have allowed the app
 //   ios.backgroundModes      what goes on while the app isn't on the screen
+//   ios.appDelegate          Swift methods through which the system answers a plugin, like the one that gets the address for messages
 //   android.files, ios.files contents by path: below android/, and below ios/App/App/, where the app takes them along
 // All may depend on the settings; a secret, or a file that Google hands out, comes from there.
 

@@ -35,10 +35,14 @@ export function finishAndroid(folder, { version, phone }, rows, art) {
   const hardware = all('hardware').map(
     name => `<uses-feature android:name="android.hardware.${name}" android:required="false" tools:replace="android:required" />`,
   );
+  const metaData = wants
+    .flatMap(want => Object.entries(want.metaData ?? {}))
+    .map(([name, value]) => `<meta-data android:name="${name}" android:${value.startsWith('@') ? 'resource' : 'value'}="${value}" />`);
   edit(join(main, 'AndroidManifest.xml'), {
     '<manifest ': '<manifest xmlns:tools="http://schemas.android.com/tools" ',
     'android:allowBackup="true"':
       'android:allowBackup="false"\n        android:dataExtractionRules="@xml/data_extraction_rules"\n        android:usesCleartextTraffic="false"',
+    '    </application>': `${metaData.map(line => `        ${line}\n`).join('')}    </application>`,
     '</manifest>': `${[...permissions, ...hardware].map(line => `    ${line}\n`).join('')}</manifest>`,
   });
   create(join(main, 'res/xml/data_extraction_rules.xml'), BACKUP_RULES);

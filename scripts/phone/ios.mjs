@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import plist from 'plist';
 import xcode from 'xcode';
-import { create } from './files.mjs';
+import { create, edit } from './files.mjs';
 import { signOnGround } from './pictures.mjs';
 
 /** Apple's names for the languages. */
@@ -27,6 +27,9 @@ export function finishIos(folder, { version, phone }, rows, art) {
   };
   writeFileSync(infoFile, plist.build(info));
   writeFileSync(join(app, ENTITLEMENTS), plist.build(merge('entitlements')));
+
+  const delegate = 'class AppDelegate: NSObject, UIApplicationDelegate {\n';
+  edit(join(app, 'AppDelegate.swift'), { [delegate]: delegate + wants.map(want => (want.appDelegate ? `${want.appDelegate.trimEnd()}\n\n` : '')).join('') });
 
   const files = { [REASONS]: JSON.stringify(catalogue(questions), null, 2), ...merge('files') };
   for (const [path, content] of Object.entries(files)) create(join(app, path), content);

@@ -33,8 +33,8 @@ const settingsOf = (brand, phone = {}) => ({
 /** As a later plugin would bring it. */
 const ROW = {
   name: 'ringing',
-  android: { permissions: ['VIBRATE'], files: { 'app/ring.json': '{}' } },
-  ios: { asks: ['NSRingUsageDescription'], backgroundModes: ['audio'], files: { 'Ring.plist': '<plist/>' } },
+  android: { permissions: ['VIBRATE'], metaData: { 'com.example.ring': '@drawable/sign' }, files: { 'app/ring.json': '{}' } },
+  ios: { asks: ['NSRingUsageDescription'], backgroundModes: ['audio'], appDelegate: '    func ring() {}', files: { 'Ring.plist': '<plist/>' } },
   reason: { en: 'It rings.', hu: 'Csenget.', no: 'Det ringer.', se: 'Det ringer.' },
 };
 
@@ -72,6 +72,7 @@ test('The project for Android holds the brand, its numbers and what the app may 
   assert.equal(application.getAttribute('android:dataExtractionRules'), '@xml/data_extraction_rules');
   for (const way of xml('res/xml/data_extraction_rules.xml').documentElement.children)
     assert.ok(way.querySelector('exclude[domain=sharedpref][path="."]'), way.tagName);
+  assert.equal(application.querySelector(':scope > meta-data').getAttribute('android:resource'), '@drawable/sign');
   assert.equal(read('app/ring.json'), '{}');
   // The page that asks for an update is there, and so is the app.
   const { server } = JSON.parse(read('app/src/main/assets/capacitor.config.json'));
@@ -86,6 +87,7 @@ test('The project for iPhones holds the brand, its numbers and what the app may 
   assert.equal(info.CFBundleDisplayName, 'Home & pelmor');
   assert.deepEqual(info.CFBundleURLTypes, [{ CFBundleURLSchemes: ['com.googleusercontent.apps.123-abc'] }]);
   assert.deepEqual(info.UIBackgroundModes, ['audio']);
+  assert.match(read('App/App/AppDelegate.swift'), /class AppDelegate: .* \{\n    func ring\(\) \{\}\n\n    func application\(/);
   const { strings } = JSON.parse(read('App/App/InfoPlist.xcstrings'));
   assert.deepEqual(Object.keys(strings), [
     'NSCameraUsageDescription',
