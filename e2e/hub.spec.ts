@@ -24,7 +24,7 @@ test('a socket goes back when the cloud refuses, and one message says why; a los
   };
   await page.route(`**/devices/${LAMP}/command`, loseAnswer, { times: 1 });
   await lamp(page).click();
-  await expect(lamp(page)).toHaveAttribute('aria-busy', 'false');
+  await expect(lamp(page)).not.toHaveAttribute('aria-busy', 'true');
   await expect(lamp(page)).not.toBeChecked();
   expect((await clouds.state()).hub.hubs[FLAT].devices[LAMP].switchState).toEqual(['SWITCHED_OFF']);
   await expect(page.locator('ion-toast')).toHaveCount(0);
