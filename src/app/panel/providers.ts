@@ -5,6 +5,7 @@ import { CurrentPanel } from './current-panel.ts';
 import { AccessRequests } from './events/access-requests.service.ts';
 import { PanelEvents } from './events/panel-events.service.ts';
 import { OpenHub } from './open-hub.ts';
+import { Outputs } from './outputs.ts';
 
 /** What knows the open panel: made anew for each one, and gone with its pages. The pages that open over them find it, too. */
-export const PANEL_PROVIDERS: Provider[] = [AccessRequests, AlarmVideos, CurrentPanel, Modals, OpenHub, PanelEvents];
+export const PANEL_PROVIDERS: Provider[] = [AccessRequests, AlarmVideos, CurrentPanel, Modals, OpenHub, Outputs, PanelEvents];

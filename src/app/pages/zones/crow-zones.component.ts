@@ -79,7 +79,9 @@ export class CrowZonesComponent implements OnInit {
     const panel = this.panel();
     const rename = (name: string, code: string) => this.service.rename(panel, zone, name, code);
     const currentName = async () => (await this.service.one(panel, zone)).name;
-    if (await this.actions.edit({ ...zone, panel, picture: crowPicture(zone.type), currentName, rename })) await this.reload();
+    const texts = { heading: 'EDIT_ZONE', label: 'ZONE_NAME' } as const;
+    const picture = crowPicture(zone.type);
+    if (await this.actions.rename(zone, { ...texts, name: zone.name, needsCode: true, picture, currentName, rename })) await this.reload();
   }
 
   private fail(error: unknown): void {

@@ -86,7 +86,9 @@ export class TycoDevicesComponent implements OnInit {
     const panel = this.panel();
     const rename = (name: string) => this.service.rename(panel, device, name);
     const currentName = async () => (await this.service.list(panel)).find(({ id }) => id === device.id)?.name;
-    if (await this.actions.edit({ ...device, name: device.name ?? '', panel, picture: this.pictureOf(device), currentName, rename })) await this.reload();
+    const picture = this.pictureOf(device);
+    const texts = { heading: 'EDIT_DEVICE', label: 'DEVICE_NAME', failed: 'SOMETHING_WRONG' } as const;
+    if (await this.actions.rename(device, { ...texts, name: device.name ?? '', picture, currentName, rename })) await this.reload();
   }
 
   protected async openAlarms(): Promise<void> {

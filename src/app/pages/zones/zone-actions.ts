@@ -3,11 +3,18 @@ import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
-import type { Edited } from './zone-edit.page.ts';
+import { CurrentPanel } from '#panel/current-panel';
+import type { Renamed } from '#panel/rename.page';
+
+interface Heard {
+  supervision_alarm?: boolean | null | undefined;
+  battery?: number | null | undefined;
+}
 
 /** What people do with a zone or a device, whichever vendor it is of. */
 @Injectable()
 export class ZoneActions {
+  private readonly current = inject(CurrentPanel);
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(Modals);
   private readonly tp = inject(TranslatePipe);
@@ -26,12 +33,14 @@ export class ZoneActions {
   }
 
   /** Whether it was changed. */
-  async edit(zone: Edited): Promise<boolean> {
+  async rename({ supervision_alarm, battery }: Heard, form: Omit<Renamed, 'hasLostContact' | 'done'>): Promise<boolean> {
     if (this.isEditing) return false;
     this.isEditing = true;
     try {
-      const { ZoneEditPage } = await import('./zone-edit.page.ts');
-      return (await this.modals.open(ZoneEditPage, { zone }, { cssClass: 'mini-modal' })) === 'CHANGED';
+      const { RenamePage } = await import('#panel/rename.page');
+      const rename: Renamed['rename'] = (...typed) => this.current.ask(() => form.rename(...typed));
+      const what: Renamed = { ...form, rename, hasLostContact: supervision_alarm === true && battery === 0, done: 'NAME_CHANGED' };
+      return !!(await this.modals.open(RenamePage, { what }, { cssClass: 'mini-modal' }));
     } finally {
       this.isEditing = false;
     }

@@ -1,9 +1,10 @@
 import { Component, computed, inject } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
+import { hasNoSignal, type Output } from '#panel/outputs';
 import { TranslatePipe } from '#core/translate.pipe';
 import { SwitchComponent } from '#ui/switch.component';
 import { DashboardCardComponent } from './dashboard-card.component.ts';
-import { PanelOutputs, type Output } from './panel-outputs.ts';
+import { PanelOutputs } from './panel-outputs.ts';
 
 @Component({
   selector: 'app-outputs-card',
@@ -11,11 +12,11 @@ import { PanelOutputs, type Output } from './panel-outputs.ts';
     <app-dashboard-card heading="OUTPUTS" icon="power" [loads]="[outputs.reading]" [isEmpty]="!list()?.length" (retry)="outputs.reading.run()">
       @for (output of list(); track output.id) {
         <ion-item lines="none">
-          <app-switch [value]="output.isOn" [command]="commandOf(output)" [disabled]="output.isOffline || output.hasSignal === false">
+          <app-switch [value]="output.isOn" [command]="commandOf(output)" [disabled]="output.isOffline || hasNoSignal(output)">
             <h3>{{ output.name }}</h3>
-            @if (output.hasSignal === false) {
+            @if (hasNoSignal(output)) {
               <p>{{ 'NO_SIGNAL' | tp }}</p>
-            } @else if (output.temperature) {
+            } @else if (output.signal && output.temperature) {
               <p>{{ output.temperature }} °C</p>
             }
           </app-switch>
@@ -27,6 +28,7 @@ import { PanelOutputs, type Output } from './panel-outputs.ts';
 })
 export class OutputsCardComponent {
   protected readonly outputs = inject(PanelOutputs);
+  protected readonly hasNoSignal = hasNoSignal;
   protected readonly list = computed(() => {
     const state = this.outputs.reading.state();
     return state.status === 'ready' ? state.value.filter(({ isLock }) => !isLock) : undefined;

@@ -2,10 +2,11 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { Freshness } from '#core/freshness';
 import { LoggerService } from '#core/logger.service';
+import type { Output } from '#panel/outputs';
 import { TranslatePipe } from '#core/translate.pipe';
 import { HoldDirective } from '#ui/hold.directive';
 import { DashboardCardComponent } from './dashboard-card.component.ts';
-import { PanelOutputs, type Output } from './panel-outputs.ts';
+import { PanelOutputs } from './panel-outputs.ts';
 
 /** Per cent that a lock's ring fills in a tenth of a second. */
 const STEP = 7.5;

@@ -1,0 +1,83 @@
+import { Component, inject, input, type OnInit } from '@angular/core';
+import { FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { carryOutOnce } from '#core/carry-out-once';
+import { mentions } from '#core/failure-text';
+import { LoggerService } from '#core/logger.service';
+import { ownModal } from '#core/modals';
+import { requiredText } from '#core/required-text';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { DevicePictureComponent } from '#ui/device-picture.component';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
+
+/** Something of the open panel that gets another name: the panel itself, a zone, an output, a keypad, a device. */
+export interface Renamed {
+  heading: TextKey;
+  /** Of the field. */
+  label: TextKey;
+  name: string;
+  /** Address of its picture. */
+  picture?: string;
+  /** Crow panels want the code of one of their users. */
+  needsCode?: boolean;
+  /** Where the app knows the only code that will do. */
+  isRightCode?(personalCode: string): boolean;
+  /** As the vendor knows it now. Missing where `rename` itself finds out what became of a lost answer. */
+  currentName?(): Promise<string | null | undefined>;
+  /** Its failures have been logged. */
+  rename(name: string, personalCode: string): Promise<void>;
+  /** Tells that it was done. */
+  done: TextKey;
+  /** Tells that it failed. */
+  failed?: TextKey;
+  /** The panel doesn't hear it any more. */
+  hasLostContact?: boolean;
+}
+
+/** Renames something, with the class "mini-modal". It answers with the new name. */
+@Component({
+  selector: 'app-rename',
+  templateUrl: './rename.page.html',
+  styleUrl: './rename.page.css',
+  imports: [DevicePictureComponent, IonIcon, IonInput, ModalFrameComponent, ReactiveFormsModule, TranslatePipe],
+})
+export class RenamePage implements OnInit {
+  readonly own = ownModal<string>();
+  private readonly logger = inject(LoggerService);
+  private readonly tp = inject(TranslatePipe);
+
+  readonly what = input.required<Renamed>();
+
+  protected readonly form = new FormGroup({ name: requiredText(), personalCode: requiredText() });
+  private readonly carryOut = carryOutOnce();
+
+  ngOnInit(): void {
+    this.form.controls.name.setValue(this.what().name);
+    if (!this.what().needsCode) this.form.controls.personalCode.disable();
+  }
+
+  protected readonly confirm = async (): Promise<void> => {
+    const { personalCode } = this.form.getRawValue();
+    if (this.what().isRightCode?.(personalCode) === false) return this.logger.showToast(this.tp.transform('WRONG_USER_CODE'), 2000);
+    try {
+      const name = await this.save();
+      this.logger.showToast(this.tp.transform(this.what().done), 2000);
+      await this.own.close(name);
+    } catch (error) {
+      const isWrongCode = mentions(error, 'Wrong credentials provided to CP');
+      this.logger.tell(error, isWrongCode ? 'WRONG_USER_CODE' : (this.what().failed ?? 'ERRORMESSAGE'));
+    }
+  };
+
+  private async save(): Promise<string> {
+    const what = this.what();
+    const { name: typed, personalCode } = this.form.getRawValue();
+    // Who left the name as it was doesn't take back another one that it has got meanwhile.
+    const name = (typed === what.name && (await what.currentName?.())) || typed;
+    const isDone = async () => (await what.currentName?.()) === name;
+    await this.carryOut(() => what.rename(name, personalCode), isDone);
+    return name;
+  }
+}
