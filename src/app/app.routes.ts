@@ -19,7 +19,12 @@ export const routes: Routes = [
     canActivate: [isSignedIn],
     loadComponent: () => import('./pages/start-panel/start-panel.page.ts').then(({ StartPanelPage }) => StartPanelPage),
   },
-  { path: 'start-profile', canActivate: [isSignedIn], ...plain('PROFILE') },
+  { path: 'start-panel/start-profile', redirectTo: 'start-profile' },
+  {
+    path: 'start-profile',
+    canActivate: [isSignedIn],
+    loadComponent: () => import('./pages/profile/start-profile.page.ts').then(({ StartProfilePage }) => StartProfilePage),
+  },
   {
     path: 'add-panel',
     canActivate: [isSignedIn],

@@ -1,12 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 import type { BackendUser } from '#platform/backend-auth';
-import type { ProviderReply } from '#platform/provider-sign-in';
 import { Store } from '#platform/store';
+import { AppleIdentity } from '#core/apple-identity';
 import { AuthService } from '#core/auth.service';
 import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { LoginProvider } from '#core/records';
-import type { AppleAuthData } from '#core/stored-values';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { SignIn } from './sign-in-completion.ts';
 
@@ -16,6 +15,7 @@ import type { SignIn } from './sign-in-completion.ts';
  */
 @Injectable({ providedIn: 'root' })
 export class ProviderLogin {
+  private readonly apple = inject(AppleIdentity);
   private readonly auth = inject(AuthService);
   private readonly logger = inject(LoggerService);
   private readonly store = inject(Store);
@@ -37,7 +37,7 @@ export class ProviderLogin {
     }
     const reply = await this.auth.signInWithApple().catch(error => void this.logger.handleError(error));
     if (!reply) return undefined;
-    const { email, fullName = {} } = await this.rememberApple(reply);
+    const { email, fullName = {} } = await this.apple.of(reply);
     if (!email) {
       this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('REMOVE_APPLE_ID_ACCESS')}`, 4000, 'top');
       return undefined;
@@ -46,15 +46,6 @@ export class ProviderLogin {
     const { givenName = '', middleName = '', familyName = '', namePrefix = '', nameSuffix = '' } = fullName;
     const name = { firstname: givenName, lastname: middleName + familyName + namePrefix + nameSuffix };
     return user && { user, email: user.email ?? email, method: 'APPLE', rememberMe: true, name };
-  }
-
-  /** Apple tells the name only the first time, so the phone keeps it, unless the reply is of another Apple ID. */
-  private async rememberApple({ email, fullName }: ProviderReply): Promise<Partial<AppleAuthData>> {
-    const stored = await this.store.get('appleAuthData');
-    if (!email || (!fullName && stored?.email === email)) return stored ?? {};
-    const data = { email, ...(fullName && { fullName }) };
-    await this.store.set('appleAuthData', data);
-    return data;
   }
 
   private async signIn(provider: LoginProvider, email: string | undefined, atBackend: () => Promise<BackendUser>): Promise<BackendUser | undefined> {

@@ -9,7 +9,7 @@ import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { LogoutService } from '#core/logout.service';
 import { Navigation } from '#core/navigation';
-import { LoginProvider, emptyAccount, type AccountRecord } from '#core/records';
+import { emptyAccount, type AccountRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
 
 export interface SignIn {
@@ -65,14 +65,14 @@ export class SignInCompletion {
     }
   }
 
-  /** A password that was set by mail comes into the record. It also ended the sign-in with Google and Apple. */
+  /** A password that was changed elsewhere comes into the record. When it was set by mail, that ended the sign-in with Google and Apple. */
   private async withTypedPassword(record: AccountRecord, password?: string): Promise<AccountRecord> {
     if (!password) return record;
     try {
       if ((await this.encryption.decrypt(record.firebasePassword)) === password) return record;
       const firebasePassword = await this.encryption.encrypt(password);
       if (!firebasePassword && !record.firebasePassword) return record;
-      return await this.auth.updateUserInDb_v2(record.uid, { firebasePassword, provider: [LoginProvider.PASSWORD] });
+      return await this.auth.updateUserInDb_v2(record.uid, { firebasePassword, provider: await this.auth.getAssignedProviders() });
     } catch (error) {
       // The next sign-in finds the difference again; nobody is kept out of the home for it.
       void this.logger.handleError(error);

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { first, type Observable } from 'rxjs';
 import { BackendAuth, type BackendUser, type IdToken } from '#platform/backend-auth';
-import { Documents } from '#platform/documents';
+import { Documents, type Answer } from '#platform/documents';
 import { Http } from '#platform/http';
 import { ProviderSignIn, type ProviderReply } from '#platform/provider-sign-in';
 import { SETTINGS } from '#platform/settings';
@@ -34,6 +34,11 @@ export class AuthService {
   /** Undefined when nobody is signed in. */
   async signedInIdToken(): Promise<string | undefined> {
     return (await this.auth.idToken())?.token;
+  }
+
+  /** How the present sign-in was made: a `LoginProvider`. */
+  async signInProvider(): Promise<string | null> {
+    return (await this.auth.idToken())?.signInProvider ?? null;
   }
 
   /** With the newest claims. */
@@ -78,6 +83,7 @@ export class AuthService {
     return this.auth.link(provider, idToken, accessToken);
   }
 
+  /** All ways in which the signed-in user can sign in, as the backend told at the last sign-in or change. */
   async getAssignedProviders(): Promise<string[]> {
     return (await this.auth.currentUser())?.providerData.map(({ providerId }) => providerId) ?? [];
   }
@@ -95,9 +101,14 @@ export class AuthService {
     return record && withoutId(record);
   }
 
+  /** The same, again after each change. */
+  watchUser(email: string): Observable<Answer<AccountRecord>> {
+    return this.documents.live<AccountRecord>(ACCOUNTS, { where: [['email', '==', email]] });
+  }
+
   /** Tells once, as soon as the backend can be asked for the record of an address. */
   whenReachable(email: string): Observable<unknown> {
-    return this.documents.live(ACCOUNTS, { where: [['email', '==', email]] }).pipe(first(({ isCurrent }) => isCurrent));
+    return this.watchUser(email).pipe(first(({ isCurrent }) => isCurrent));
   }
 
   /** Writes a record that doesn't exist yet; an existing one stays as it is and comes back. */
@@ -135,6 +146,11 @@ export class AuthService {
   /** They reach the ID token with the next fresh one. */
   async setWebAuthClaim(uid: string, claims: Record<string, unknown>): Promise<void> {
     await this.call('webAuthClaim', { uid, claims }, await this.signedInIdToken());
+  }
+
+  /** The signed-in user's own account. Their ID token is new, so that all else of theirs can be deleted with it afterwards. */
+  async deleteUser(uid: string): Promise<void> {
+    await this.call('deleteUser', { uid }, (await this.freshIdToken())?.token);
   }
 
   private call(name: string, body: object, idToken?: string): Promise<unknown> {

@@ -136,8 +136,9 @@ export class FirebaseService {
 
   // ── Pictures of people ──
 
+  /** The newest first: their names hold the time. */
   async getPhotos(key: string, folder: string): Promise<{ src: string }[]> {
-    return (await this.files.list(`${folder}/${key}`)).map(src => ({ src }));
+    return (await this.files.list(`${folder}/${key}`)).sort().reverse().map(src => ({ src }));
   }
 
   /** Resolves when the picture is stored. */

@@ -14,6 +14,15 @@ import { within } from './within.ts';
 /** Longest wait for a cloud that is told goodbye. */
 const PATIENCE = 5000;
 
+/** What people read on the form that they come back to. */
+export interface Farewell {
+  text: TextKey;
+  duration: number;
+  position: 'top' | 'bottom';
+}
+
+const LOGGED_OUT: Farewell = { text: 'LOGGED_OUT', duration: 1500, position: 'top' };
+
 /** The one way out, for every place that logs out. Nothing that a cloud does keeps the user in. */
 @Injectable({ providedIn: 'root' })
 export class LogoutService {
@@ -29,8 +38,8 @@ export class LogoutService {
   private readonly tp = inject(TranslatePipe);
   private running?: Promise<void>;
 
-  logout(): Promise<void> {
-    return (this.running ??= this.run().finally(() => {
+  logout(farewell = LOGGED_OUT): Promise<void> {
+    return (this.running ??= this.run(farewell).finally(() => {
       this.running = undefined;
       void this.logger.dismissLoading();
     }));
@@ -47,7 +56,7 @@ export class LogoutService {
   /** The backend no longer knows this sign-in: the password was changed, or the phone was reported as stolen. */
   async expire(): Promise<void> {
     await this.forgetUser();
-    await this.toForm('USER_SESSION_EXPIRED', 4000);
+    await this.toForm({ text: 'USER_SESSION_EXPIRED', duration: 4000, position: 'top' });
   }
 
   /** In another tab somebody has logged out, or another person signed in. What the tabs share is that one's business. */
@@ -56,16 +65,16 @@ export class LogoutService {
     this.session.end();
     this.log.forget();
     await this.store.leaveTab();
-    await this.toForm('LOGGED_OUT', 1500);
+    await this.toForm(LOGGED_OUT);
   }
 
-  private async toForm(reason: TextKey, duration: number): Promise<void> {
+  private async toForm({ text, duration, position }: Farewell): Promise<void> {
     await this.logger.closeModal();
-    this.logger.showToast(this.tp.transform(reason), duration, 'top');
+    this.logger.showToast(this.tp.transform(text), duration, position);
     await this.navigation.toRoot('/login');
   }
 
-  private async run(): Promise<void> {
+  private async run(farewell: Farewell): Promise<void> {
     void this.logger.presentLoading(); // the page below has lost its panel already
     const { user, fcm_token: pushToken } = await this.store.read('user', 'fcm_token');
     const { farewells } = await this.forgetUser();
@@ -75,7 +84,7 @@ export class LogoutService {
     }
     await Promise.all(farewells);
     await this.farewell(this.auth.logoutUser());
-    await this.toForm('LOGGED_OUT', 1500);
+    await this.toForm(farewell);
   }
 
   /** Resolves when the phone is clean; `farewells` when the vendors' clouds know. */

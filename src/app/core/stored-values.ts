@@ -89,6 +89,8 @@ export interface StoredValues {
 }
 
 export interface AppleAuthData {
+  /** Whose it is: the Apple ID's own id. Earlier versions didn't keep it. */
+  sub?: string;
   email: string;
   fullName?: { givenName?: string; middleName?: string; familyName?: string; namePrefix?: string; nameSuffix?: string };
 }

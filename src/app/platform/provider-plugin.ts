@@ -1,6 +1,7 @@
 // Google's and Apple's account choosers of the phone. Loaded when somebody signs in with one of them.
 import { SocialLogin } from '@capgo/capacitor-social-login';
 import { Capacitor } from '@capacitor/core';
+import { identityOf } from './identity-token.ts';
 import type { ProviderReply } from './provider-sign-in.ts';
 import { SETTINGS } from './settings.ts';
 
@@ -24,9 +25,12 @@ export async function apple(): Promise<ProviderReply | undefined> {
   const result = await unlessClosed(SocialLogin.login({ provider: 'apple', options: { scopes: ['name', 'email'] } }).then(login => login.result));
   if (!result) return undefined;
   if (!result.idToken) throw new Error('Apple sent no ID token');
-  const { email, givenName, familyName } = result.profile;
+  const { givenName, familyName } = result.profile;
+  // The plugin tells the address only the first time, its token always.
+  const { sub, email = result.profile.email } = identityOf(result.idToken);
   return {
     idToken: result.idToken,
+    ...(sub && { sub }),
     ...(email && { email }),
     ...((givenName || familyName) && { fullName: { givenName: givenName ?? '', familyName: familyName ?? '' } }),
   };

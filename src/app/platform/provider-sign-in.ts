@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { Capacitor } from '@capacitor/core';
+import { identityOf } from './identity-token.ts';
 import { localClouds, outsideAddress } from './local-clouds.ts';
 import { SETTINGS } from './settings.ts';
 
@@ -7,6 +8,8 @@ import { SETTINGS } from './settings.ts';
 export interface ProviderReply {
   idToken: string;
   accessToken?: string;
+  /** The account's id at the provider. */
+  sub?: string;
   email?: string;
   /** Apple tells it only the first time. */
   fullName?: { givenName?: string; middleName?: string; familyName?: string; namePrefix?: string; nameSuffix?: string };
@@ -60,11 +63,12 @@ async function chooseInWindow(address: string, query: Record<string, string>): P
   chooser.close();
   if (error === 'closed' || error === 'access_denied' || error === 'popup_closed_by_user') return undefined;
   if (!idToken) throw new Error(`The provider refused: ${error ?? 'no token'}`);
-  const { email, nonce } = claimsOf(idToken);
+  const { sub, email, nonce } = identityOf(idToken);
   if (query['nonce'] && nonce !== query['nonce']) throw new Error('The token was made for another sign-in');
   return {
     idToken,
     ...(accessToken && { accessToken }),
+    ...(sub && { sub }),
     ...(email && { email }),
     ...(name && { fullName: { givenName: name.firstName ?? '', familyName: name.lastName ?? '' } }),
   };
@@ -112,10 +116,4 @@ function ofMessage(data: unknown): Answer {
     ...(authorization?.id_token && { idToken: authorization.id_token }),
     ...(user?.name && { name: user.name }),
   };
-}
-
-/** Read, not trusted: the backend checks the token itself. */
-function claimsOf(idToken: string): { email?: string; nonce?: string } {
-  const payload = idToken.split('.')[1]!.replaceAll('-', '+').replaceAll('_', '/');
-  return JSON.parse(new TextDecoder().decode(Uint8Array.from(atob(payload), character => character.charCodeAt(0)))) as { email?: string; nonce?: string };
 }

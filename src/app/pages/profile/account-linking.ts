@@ -1,0 +1,62 @@
+import { Injectable, inject } from '@angular/core';
+import type { ProviderReply } from '#platform/provider-sign-in';
+import { AccountService } from '#core/account.service';
+import { AppleIdentity } from '#core/apple-identity';
+import { AuthService } from '#core/auth.service';
+import { mentions } from '#core/failure-text';
+import { LoggerService } from '#core/logger.service';
+import { LoginProvider, type AccountRecord } from '#core/records';
+import { TranslatePipe } from '#core/translate.pipe';
+
+/** What an account can be linked with. */
+export type OtherProvider = Exclude<LoginProvider, 'password'>;
+
+const NAMES = { [LoginProvider.GOOGLE]: 'GOOGLE', [LoginProvider.APPLE]: 'APPLE' } as const;
+
+/** Lets the signed-in user also sign in with Google or Apple. Nobody else is signed in on the way. */
+@Injectable({ providedIn: 'root' })
+export class AccountLinking {
+  private readonly account = inject(AccountService);
+  private readonly apple = inject(AppleIdentity);
+  private readonly auth = inject(AuthService);
+  private readonly logger = inject(LoggerService);
+  private readonly tp = inject(TranslatePipe);
+
+  /** Tells how it went. Without a wait before the chooser: a browser opens its window only right after the tap. */
+  async link(provider: OtherProvider, user: AccountRecord): Promise<void> {
+    try {
+      const isLinked = await (provider === LoginProvider.GOOGLE ? this.linkGoogle(user) : this.linkApple(user));
+      if (!isLinked) return this.tell('ERROR');
+      const { email, provider: providers } = await this.account.change({ provider: await this.auth.getAssignedProviders() }, user);
+      void this.logger.addLogItem(`ACCOUNT_LINKED_WITH_${NAMES[provider]}`, { info: email, providers });
+      this.tell('SUCCESSFUL_ACCOUNT_LINKING');
+    } catch (error) {
+      void this.logger.handleError(error);
+      this.tell('ERROR');
+    }
+  }
+
+  private async linkGoogle({ email }: AccountRecord): Promise<boolean> {
+    const reply = await this.auth.signInWithGoogle();
+    return reply?.email === email && this.linkWith(LoginProvider.GOOGLE, reply);
+  }
+
+  private async linkApple({ email }: AccountRecord): Promise<boolean> {
+    const reply = await this.auth.signInWithApple();
+    return !!reply && (await this.apple.of(reply)).email === email && this.linkWith(LoginProvider.APPLE, reply);
+  }
+
+  private async linkWith(provider: OtherProvider, reply: ProviderReply): Promise<true> {
+    try {
+      await this.auth.linkEmailByProviderToAccount(provider, reply);
+    } catch (error) {
+      // An earlier try did it, and its answer got lost.
+      if (!mentions(error, 'auth/provider-already-linked')) throw error;
+    }
+    return true;
+  }
+
+  private tell(text: 'ERROR' | 'SUCCESSFUL_ACCOUNT_LINKING'): void {
+    this.logger.showToast(this.tp.transform(text), 2000, 'top');
+  }
+}

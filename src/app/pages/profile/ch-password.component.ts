@@ -1,0 +1,111 @@
+import { Component, inject, input } from '@angular/core';
+import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { AuthService } from '#core/auth.service';
+import { carryOutOnce } from '#core/carry-out-once';
+import { EncryptionService } from '#core/encryption.service';
+import { meaningOf, type Meaning } from '#core/failure-text';
+import { FirebaseService } from '#core/firebase.service';
+import { LoggerService } from '#core/logger.service';
+import { LogoutService } from '#core/logout.service';
+import { ownModal } from '#core/modals';
+import { requiredText } from '#core/required-text';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { ValidationPatterns } from '#core/validation-patterns';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { PasswordFieldComponent } from '#ui/password-field.component';
+
+const FAILURES: [...Meaning[], Meaning] = [
+  [['auth/too-many-requests'], 'LOGIN_TEMP_BLOCKED_RESET_PW', 6000],
+  [['auth/wrong-password'], 'CURRENT_PW_INVALID', 2500],
+  [['auth/invalid-credential'], 'CURRENT_PW_INVALID', 2500],
+  [['network-request-failed'], 'FAILED_CONNECT', 3000],
+  [['unavailable'], 'FAILED_CONNECT', 3000],
+  [[], 'SOMETHING_WRONG', 2500],
+];
+
+/** Changes the password of the user's account. Afterwards people sign in with the new one. */
+@Component({
+  selector: 'app-ch-password',
+  template: `
+    <app-modal-frame [heading]="'CHANGE_PASSWORD' | tp" [formGroup]="chForm" [save]="changePw">
+      <app-password-field [control]="chForm.controls.oldPw" [label]="'CURRENT_PW' | tp" [errorText]="'FIELD_REQUIRED' | tp" />
+      <app-password-field
+        autocomplete="new-password"
+        [control]="chForm.controls.password"
+        [label]="'NEW_PASSWORD' | tp"
+        [errorText]="'PW_REQUIREMENTS' | tp"
+      >
+        <button slot="end" type="button" class="icon-button" [attr.aria-label]="'INFORMATION' | tp" (click)="showPwInfo()">
+          <ion-icon name="information-circle-outline" aria-hidden="true" />
+        </button>
+      </app-password-field>
+      <app-password-field
+        autocomplete="new-password"
+        [control]="chForm.controls.passwordConfirm"
+        [label]="'CONFIRM_NEW_PW' | tp"
+        [errorText]="(chForm.controls.password.valid ? 'PW_NOT_MATCH' : 'PW_REQUIREMENTS') | tp"
+      />
+    </app-modal-frame>
+  `,
+  imports: [IonIcon, ModalFrameComponent, PasswordFieldComponent, ReactiveFormsModule, TranslatePipe],
+})
+export class ChPasswordComponent {
+  readonly own = ownModal();
+  private readonly auth = inject(AuthService);
+  private readonly encryption = inject(EncryptionService);
+  private readonly firebase = inject(FirebaseService);
+  private readonly logger = inject(LoggerService);
+  private readonly logout = inject(LogoutService);
+  private readonly tp = inject(TranslatePipe);
+
+  readonly email = input.required<string>();
+
+  protected readonly chForm = new FormGroup({
+    password: requiredText(Validators.pattern(ValidationPatterns.password)),
+    passwordConfirm: requiredText(Validators.pattern(ValidationPatterns.password)),
+    /** Older ones needn't fit today's pattern. */
+    oldPw: requiredText(),
+  });
+  private readonly carryOut = carryOutOnce();
+
+  protected readonly changePw = async (): Promise<void> => {
+    const { password, passwordConfirm, oldPw } = this.chForm.getRawValue();
+    if (password !== passwordConfirm) return this.tell('PW_NOT_MATCH', 2500);
+    try {
+      await this.change(oldPw, password);
+    } catch (error) {
+      void this.logger.handleError(error);
+      const { text, duration } = meaningOf(error, FAILURES);
+      return this.tell(text, duration, text === 'LOGIN_TEMP_BLOCKED_RESET_PW' ? 'bottom' : 'top');
+    }
+    void this.logger.addLogItem('USER_FB_PW_CHANGED');
+    await this.logout.logout({ text: 'PW_CHANGED', duration: 4000, position: 'top' });
+  };
+
+  /** Whatever can fail comes before the change. */
+  private async change(oldPw: string, password: string): Promise<void> {
+    const email = this.email();
+    const encrypted = await this.encryption.encrypt(password);
+    const { uid } = await this.carryOut(
+      async () => {
+        const user = await this.auth.firebaseAuth(email, oldPw);
+        if (!(await this.auth.getUserFromDbByEmail_v2(email))) throw new Error('The account has no record');
+        await this.firebase.changePassword(password);
+        return user;
+      },
+      () => this.auth.firebaseAuth(email, password),
+    );
+    // The password is changed all the same, and the next sign-in writes it.
+    await this.firebase.updateUserPwInAuthentications_v2(uid, encrypted).catch(error => this.logger.handleError(error));
+  }
+
+  protected showPwInfo(): void {
+    this.tell('PW_REQUIREMENTS', 7500);
+  }
+
+  private tell(text: TextKey, duration: number, position: 'top' | 'bottom' = 'top'): void {
+    this.logger.showToast(this.tp.transform(text), duration, position);
+  }
+}
