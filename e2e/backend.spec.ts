@@ -115,7 +115,11 @@ test('pictures are stored, listed and deleted; one that is gone already is no fa
   expect(counts).toEqual([0, 'picture', 0]);
 });
 
-test('a new account finds no systems, invitations and pictures of other people, however it asks', async ({ browser, context, baseURL }) => {
+test('a new account finds no systems and invitations of other people, however it asks, and changes no picture of theirs', async ({
+  browser,
+  context,
+  baseURL,
+}) => {
   const owner = await openPhone(context);
   const photo = await owner.evaluate(async () => {
     await backend.firebase.uploadPhoto('annaATexample.com', 'profilePhotos', new Blob(['picture'], { type: 'image/jpeg' }));
@@ -136,7 +140,7 @@ test('a new account finds no systems, invitations and pictures of other people, 
       ['the invitations to a system', documents.find('Invitations', { where: [['panelId', '==', 'home']] })],
       ["somebody's invitations", documents.find('Invitations', { where: [['email', '==', 'kari@example.com']] })],
       ['pictures of a system', firebase.getPhotos('001D94061A01', 'dahua-snapshots')],
-      ['pictures of a person', firebase.getPhotos('annaATexample.com', 'profilePhotos')],
+      ["a picture in somebody's folder", firebase.uploadPhoto('annaATexample.com', 'profilePhotos', new Blob(['picture'], { type: 'image/jpeg' }))],
       ['taking a picture away', firebase.deletePhoto(photo)],
     ];
     return Promise.all(questions.map(async ([about, answer]) => [about, await answer.catch(error => error.code as string)]));

@@ -105,7 +105,10 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['jonas', false, "see another system's", home => home.file('list', 'dahua-snapshots/001D94061A02')],
   ['jonas', false, 'see the pictures of all systems', home => home.file('list', 'dahua-snapshots')],
   ['jonas', true, 'store a picture of themselves', home => home.file('create', 'profilePhotos/jonasATexample.com/photo-1')],
-  ['jonas', false, "get somebody else's", home => home.file('get', 'profilePhotos/annaATexample.com/photo-1')],
+  ['jonas', true, "see somebody else's", home => home.file('list', 'profilePhotos/annaATexample.com')],
+  ['', false, 'see pictures of people', home => home.file('list', 'profilePhotos/annaATexample.com')],
+  ['kari', false, "delete somebody else's", home => home.file('delete', 'profilePhotos/annaATexample.com/photo-1')],
+  ['kari', false, "put one into somebody else's folder", home => home.file('create', 'profilePhotos/annaATexample.com/photo-1')],
   ['jonas', false, 'store a file elsewhere', home => home.file('create', 'constructor/jonasATexample.com/photo-1')],
 
   ['', true, 'add to the log', home => home.set('SystemLog/1', entry)],

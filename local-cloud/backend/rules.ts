@@ -100,6 +100,9 @@ export const RULES: Rules = {
 export const FILE_RULES: Rules = {
   /** Pictures that a system's automations took, in folders with its serial number. */
   'dahua-snapshots': access => access.operation !== 'create' && isOf(access, 'serialNumber', access.path[1]),
-  /** In folders with the person's address. */
-  profilePhotos: ({ user, path }) => !!user?.email && path[1] === user.email.replaceAll('@', 'AT'),
+  /** In folders with the person's address. Chats show them to others. */
+  profilePhotos: access => {
+    const { user, path } = access;
+    return isReading(access) || (!!user?.email && path[1] === user.email.replaceAll('@', 'AT'));
+  },
 };

@@ -1,5 +1,4 @@
 import { TestBed } from '@angular/core/testing';
-import { Store } from '#platform/store';
 import { AuthService, type LoginData } from '#core/auth.service';
 import { frame, told } from '#testing/page';
 import { ProviderLogin } from './provider-login.ts';
@@ -51,10 +50,10 @@ it('knows an Apple ID again by what it told the first time, but takes nobody for
   auth.checkLoginData.mockResolvedValue({});
   const fullName = { givenName: 'Kari', middleName: 'Eva', familyName: 'Lund' };
   const replies = [
-    { idToken: '1', email: 'kari@example.com', fullName },
-    { idToken: '2', email: 'kari@example.com' },
-    { idToken: '3' },
-    { idToken: '4', email: 'jonas@example.com' },
+    { idToken: '1', sub: 'k', email: 'kari@example.com', fullName },
+    { idToken: '2', sub: 'k', email: 'kari@example.com' },
+    { idToken: '3', sub: 'k' },
+    { idToken: '4', sub: 'j', email: 'jonas@example.com' },
   ];
   const names = [];
   for (const reply of replies) {
@@ -65,8 +64,7 @@ it('knows an Apple ID again by what it told the first time, but takes nobody for
   expect(names).toEqual([kari, kari, kari, { firstname: '', lastname: '' }]);
   expect(told().questions).toHaveLength(1); // asked once not to hide the address
 
-  await TestBed.inject(Store).remove('appleAuthData');
-  auth.signInWithApple.mockResolvedValue({ idToken: '5' });
+  auth.signInWithApple.mockResolvedValue({ idToken: '5', sub: 'k' }); // the phone knows only Jonas by now
   expect(await login.signInWithApple_v2()).toBeUndefined();
   expect(told().toasts[0]).toContain('remove this app from the apps that use your Apple ID');
 });

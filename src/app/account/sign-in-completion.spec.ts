@@ -26,6 +26,7 @@ const auth = {
   getUserFromDbByEmail_v2: vi.fn(),
   addUserToDb_v2: vi.fn(async (record: AccountRecord) => record),
   updateUserInDb_v2: vi.fn(async (_: string, fields: Partial<AccountRecord>) => ({ ...anna, ...fields })),
+  getAssignedProviders: vi.fn(async () => ['password', 'google.com']),
   setWebAuthClaim: vi.fn(async () => undefined),
   freshIdToken: vi.fn(async () => ({ signInProvider: 'password' })),
 };
@@ -62,9 +63,13 @@ it('leaves the record of somebody who signs in with the known password alone', a
   expect(told().log).toEqual([{ title: 'USER_LOGIN: PASSWORD', subtitle: { info: 'password', providers: anna.provider }, type: 'info' }]);
 });
 
-it('takes a password that was changed by mail into the record, and nothing else', async () => {
+it.each([
+  ['in the app', ['password', 'google.com']],
+  ['by mail, which ends the sign-in with Google,', ['password']],
+])('takes a password that was changed %s into the record, and nothing else', async (_, provider) => {
+  auth.getAssignedProviders.mockResolvedValueOnce(provider);
   await completion.navigate(withPassword('Changed567'));
-  const changed = { firebasePassword: '<Changed567>', provider: ['password'] };
+  const changed = { firebasePassword: '<Changed567>', provider };
   expect(auth.updateUserInDb_v2.mock.calls).toEqual([['anna', changed]]);
   expect(await store.get('user')).toEqual({ ...anna, ...changed });
 });

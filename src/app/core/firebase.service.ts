@@ -138,7 +138,10 @@ export class FirebaseService {
 
   /** The newest first: their names hold the time. */
   async getPhotos(key: string, folder: string): Promise<{ src: string }[]> {
-    return (await this.files.list(`${folder}/${key}`)).sort().reverse().map(src => ({ src }));
+    return (await this.files.list(`${folder}/${key}`))
+      .sort()
+      .reverse()
+      .map(src => ({ src }));
   }
 
   /** Resolves when the picture is stored. */

@@ -31,12 +31,7 @@ const FAILURES: [...Meaning[], Meaning] = [
   template: `
     <app-modal-frame [heading]="'CHANGE_PASSWORD' | tp" [formGroup]="chForm" [save]="changePw">
       <app-password-field [control]="chForm.controls.oldPw" [label]="'CURRENT_PW' | tp" [errorText]="'FIELD_REQUIRED' | tp" />
-      <app-password-field
-        autocomplete="new-password"
-        [control]="chForm.controls.password"
-        [label]="'NEW_PASSWORD' | tp"
-        [errorText]="'PW_REQUIREMENTS' | tp"
-      >
+      <app-password-field autocomplete="new-password" [control]="chForm.controls.password" [label]="'NEW_PASSWORD' | tp" [errorText]="'PW_REQUIREMENTS' | tp">
         <button slot="end" type="button" class="icon-button" [attr.aria-label]="'INFORMATION' | tp" (click)="showPwInfo()">
           <ion-icon name="information-circle-outline" aria-hidden="true" />
         </button>

@@ -49,6 +49,12 @@ const text = () => new FormControl('', { nonNullable: true });
       text-overflow: ellipsis;
       white-space: nowrap;
     }
+    /* The title needs the room, and the names stand below. */
+    @media (width < 360px) {
+      .name {
+        display: none;
+      }
+    }
   `,
   imports: [
     BusyButtonComponent,

@@ -1,0 +1,192 @@
+// People look after their own account.
+import type { Page } from '@playwright/test';
+import { expect, PASSWORD, signIn, test, type Clouds } from './journey.ts';
+
+const LAKE_HOUSE = 'Lake-house (old) 50% #2/B';
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const field = (page: Page, name: string) => page.getByLabel(name, { exact: true });
+const toast = (page: Page, text: string) => expect(page.getByText(text)).toBeVisible();
+const picture = (page: Page) => page.locator('app-profile-photo img');
+
+async function openProfile(page: Page, system?: string): Promise<void> {
+  if (system) {
+    await page.locator('app-panel-card', { hasText: system }).getByRole('button').click();
+    await page.waitForURL('**/control');
+  }
+  await page.locator('button[aria-label^="Profile:"]').last().click();
+  await page.waitForURL('**/start-profile?**');
+}
+
+/** The names of all pictures in somebody's folder, wherever the app thinks they are. */
+async function filesOf(page: Page, person: string): Promise<string[]> {
+  const port = Number(new URL(page.url()).port) + 5;
+  const address = `http://localhost:${port}/v0/b/demo-home.appspot.com/o?prefix=profilePhotos/${person}ATexample.com/`;
+  const { items } = (await (await fetch(address, { headers: { authorization: 'Firebase owner' } })).json()) as { items: { name: string }[] };
+  return items.map(({ name }) => name);
+}
+
+const choosePicture = (page: Page, mimeType: string, content = mimeType) =>
+  page.locator('input[type=file]').setInputFiles({ name: 'me', mimeType, buffer: Buffer.from(content) });
+
+const lastNames = async (clouds: Clouds): Promise<string[]> => {
+  const { documents, crow } = await clouds.state();
+  const accounts = Object.values<{ email: string; last_name: string }>(crow.accounts);
+  return [documents['Authentications_v2/anna'].lastname, accounts.find(({ email }) => email === 'anna@example.com')!.last_name];
+};
+
+test('names and picture change in all clouds or in none, and the way back leads to where people came from', async ({ page, clouds }) => {
+  await signIn(page);
+  await openProfile(page, LAKE_HOUSE);
+  await clouds.fail({ service: 'documents', match: ':commit', status: 503 });
+  await field(page, 'Last name').fill('Lie');
+  await button(page, 'Update profile').click();
+  await toast(page, 'Something went wrong. Please try again.');
+  await expect(field(page, 'Last name')).toHaveValue('Lie');
+  expect(await lastNames(clouds)).toEqual(['Berg', 'Berg']);
+  await clouds.recover();
+  await button(page, 'Update profile').click();
+  await toast(page, 'Profile updated');
+  await expect.poll(() => lastNames(clouds)).toEqual(['Lie', 'Lie']);
+  await expect(page.getByRole('banner').getByText('Anna Lie')).toBeVisible();
+
+  await choosePicture(page, 'image/png');
+  await expect(picture(page)).toBeVisible();
+  const [old] = await filesOf(page, 'anna');
+  await choosePicture(page, 'image/gif');
+  await toast(page, 'Something went wrong');
+  expect(await filesOf(page, 'anna')).toEqual([old]);
+  await choosePicture(page, 'image/jpeg');
+  await expect.poll(() => filesOf(page, 'anna')).toHaveLength(1);
+  await expect.poll(() => filesOf(page, 'anna')).not.toEqual([old]);
+  await expect(button(page, 'Delete photo')).toBeEnabled();
+
+  await page.reload();
+  await expect(field(page, 'Last name')).toHaveValue('Lie');
+  await button(page, 'Back').click();
+  await page.waitForURL('**/control');
+  await expect(page.getByRole('button', { name: 'Profile: Anna Lie' })).toBeVisible();
+  expect(decodeURIComponent(page.url())).toContain('Lake-house (old) 50% #2|B-crow-');
+});
+
+test("the hub's phone number changes only with the codes that were sent", async ({ page, clouds }) => {
+  const phone = async () => (await clouds.state()).hub.accounts.anna.phone as string;
+  await signIn(page);
+  await openProfile(page, 'Flat');
+  await expect(field(page, 'Phone number')).toHaveValue('+4740000001');
+  await field(page, 'Phone number').fill('0612');
+  await button(page, 'Update profile').click();
+  await toast(page, 'Please, enter a valid phone number');
+
+  await field(page, 'Phone number').fill('+47 4000 0077');
+  await button(page, 'Update profile').click();
+  await button(page, 'Cancel').click();
+  await expect(page.locator('ion-modal')).toHaveCount(0);
+  expect(await phone()).toBe('+4740000001');
+
+  await button(page, 'Update profile').click();
+  await expect(field(page, 'Code from the SMS')).toBeVisible();
+  const codes = (await clouds.outbox()).slice(-2);
+  await field(page, 'Code from the SMS').fill(codes.find(({ to }) => to === '+4740000077').code);
+  await field(page, 'Code from the e-mail').fill(codes.find(({ to }) => to === 'anna@example.com').code);
+  await button(page, 'Next').click();
+  await toast(page, 'New phone number confirmed successfully');
+  expect(await phone()).toBe('+4740000077');
+  await button(page, 'Update profile').click();
+  await toast(page, 'Profile updated');
+});
+
+test('a new password needs the old one, and Google stays linked', async ({ page, clouds }) => {
+  await signIn(page, 'jonas@example.com');
+  await openProfile(page);
+  await button(page, 'Change password').click();
+  const save = async (current: string, wanted: string, again = wanted) => {
+    await field(page, 'Current password').fill(current);
+    await field(page, 'New password').fill(wanted);
+    await field(page, 'Confirm new password').fill(again);
+    await button(page, 'Save').click();
+  };
+  await save(PASSWORD, 'Harbour2026', 'Harbour2027');
+  await toast(page, "Passwords doesn't match");
+  await clouds.fail({ service: 'auth', drop: true });
+  await save(PASSWORD, 'Harbour2026');
+  await toast(page, 'Failed to connect to the server');
+  await clouds.recover();
+  for (let tries = 0; tries < 10; tries++) {
+    await save('Wrong123', 'Harbour2026');
+    await expect(button(page, 'Save')).toBeEnabled();
+  }
+  await toast(page, 'The current password is invalid!');
+  await save(PASSWORD, 'Harbour2026');
+  await toast(page, 'Account has been temporarily disabled');
+  await clouds.forward(6 * 60_000);
+  expect((await clouds.state()).accounts.jonas.password).toBe(PASSWORD);
+
+  await save(PASSWORD, 'Harbour2026');
+  await page.waitForURL('**/login');
+  await toast(page, 'Password changed successfully!');
+  await signIn(page, 'jonas@example.com', 'Harbour2026');
+  await openProfile(page);
+  await button(page, 'Link another account').click();
+  await expect(page.getByRole('button', { name: 'Google' }).getByRole('img', { name: 'Connected', exact: true })).toBeVisible();
+});
+
+test('only a Google account with the same address can be linked', async ({ page, clouds }) => {
+  await signIn(page);
+  await openProfile(page);
+  await button(page, 'Link another account').click();
+  const google = page.getByRole('button', { name: 'Google' });
+  const choose = async (person: string) => {
+    const opened = page.waitForEvent('popup');
+    await google.click();
+    await (await opened).getByRole('button', { name: person }).click();
+  };
+  const providers = async () => (await clouds.state()).accounts.anna.providers.length as number;
+  await expect(google.getByRole('img', { name: 'Not connected' })).toBeVisible();
+  for (const person of ['Kari Lund', 'Cancel']) {
+    await choose(person);
+    await toast(page, 'Error');
+    await expect(page.getByText('Error')).toBeHidden();
+    expect(await providers()).toBe(0);
+  }
+  await choose('Anna Berg');
+  await toast(page, 'Account linked successfully.');
+  await expect(google.getByRole('img', { name: 'Connected', exact: true })).toBeVisible();
+  await google.click();
+  expect(await providers()).toBe(1);
+  expect((await clouds.state()).documents['Authentications_v2/anna'].provider.toSorted()).toEqual(['google.com', 'password']);
+  expect(page.context().pages()).toHaveLength(1);
+});
+
+test('a deleted profile leaves nothing behind, also when the answer is lost; customers keep theirs', async ({ page, clouds }) => {
+  await signIn(page);
+  await openProfile(page);
+  await button(page, 'Delete profile').click();
+  await expect(page.getByRole('alertdialog')).toContainText('You can not delete your profile');
+  await button(page, 'Ok').click();
+  await button(page, 'Back').click();
+  await button(page, 'Logout').click();
+
+  await clouds.change({ documents: { 'FCM_tokens/k': { id: 'k', email: 'kari@example.com', tokens: ['phone'] } } });
+  await signIn(page, 'kari@example.com');
+  await openProfile(page);
+  await choosePicture(page, 'image/png');
+  await expect(picture(page)).toBeVisible();
+  await button(page, 'Delete profile').click();
+  await button(page, 'No').click();
+  expect((await clouds.state()).accounts.kari).toBeTruthy();
+  await page.route('**/deleteUser', async route => {
+    await route.fetch();
+    await route.abort();
+  });
+  await button(page, 'Delete profile').click();
+  await button(page, 'Yes').click();
+  await page.waitForURL('**/login');
+  await toast(page, 'User deleted');
+  const { documents } = await clouds.state();
+  expect([documents['Authentications_v2/kari'], documents['FCM_tokens/k']]).toEqual([undefined, undefined]);
+  expect(await filesOf(page, 'kari')).toEqual([]);
+  expect(await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]))).not.toContain('kari');
+  await page.goBack();
+  await expect(button(page, 'Sign in')).toBeVisible();
+});
