@@ -14,14 +14,14 @@
 
 export const abilities = ({ firebaseConfig }) => [
   {
-    name: 'scanning codes',
+    name: 'scanning codes, and a picture for the profile',
     android: { permissions: ['CAMERA'], hardware: ['camera', 'camera.autofocus'] },
     ios: { asks: ['NSCameraUsageDescription'] },
     reason: {
-      en: 'The camera scans the code of an invitation or a device.',
-      hu: 'A kamera a meghívó vagy az eszköz kódját olvassa be.',
-      no: 'Kameraet skanner koden til en invitasjon eller en enhet.',
-      se: 'Kameran skannar koden för en inbjudan eller en enhet.',
+      en: 'The camera scans the code of an invitation or a device, and takes your profile picture.',
+      hu: 'A kamera a meghívó vagy az eszköz kódját olvassa be, és a profilképet készíti.',
+      no: 'Kameraet skanner koden til en invitasjon eller en enhet, og tar profilbildet ditt.',
+      se: 'Kameran skannar koden för en inbjudan eller en enhet, och tar din profilbild.',
     },
   },
   {

@@ -1,0 +1,76 @@
+import { ActivatedRoute, convertToParamMap } from '@angular/router';
+import { HttpFailure } from '#platform/http-request';
+import { AuthService } from '#core/auth.service';
+import { FirebaseService } from '#core/firebase.service';
+import { Navigation } from '#core/navigation';
+import { AccountService } from '#core/account.service';
+import { emptyAccount, type AccountRecord } from '#core/records';
+import { VendorModals } from '#core/vendor-modals';
+import { click, enterPage, find, settle, told, type } from '#testing/page';
+import { StartProfilePage } from './start-profile.page.ts';
+import { VendorProfile } from './vendor-profile.ts';
+
+const anna: AccountRecord = { ...emptyAccount(), uid: 'anna', email: 'anna@example.com', firstname: 'Anna', lastname: 'Berg' };
+const account = { current: async () => anna, change: vi.fn(async (fields: object) => ({ ...anna, ...fields })) };
+const auth = { getUserFromDbByEmail_v2: vi.fn(async () => anna), signInProvider: vi.fn(async () => 'password') };
+const vendors = { hasPhone: async () => true, readPhone: vi.fn(), changePhone: vi.fn(), tellName: vi.fn(async () => undefined) };
+const openAjaxAuth = vi.fn();
+const toRoot = vi.fn(async () => true);
+
+const enter = (fromRoute?: string) =>
+  enterPage(StartProfilePage, {
+    providers: [
+      { provide: AccountService, useValue: account },
+      { provide: AuthService, useValue: auth },
+      { provide: FirebaseService, useValue: { getPhotos: async () => [] } },
+      { provide: Navigation, useValue: { toRoot } },
+      { provide: VendorModals, useValue: { openAjaxAuth } },
+      { provide: VendorProfile, useValue: vendors },
+      { provide: ActivatedRoute, useValue: { snapshot: { queryParamMap: convertToParamMap(fromRoute ? { fromRoute } : {}) } } },
+    ],
+  });
+
+const submit = async (page: HTMLElement) => {
+  find(page, 'form').dispatchEvent(new Event('submit'));
+  await settle();
+};
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vendors.readPhone.mockReset().mockResolvedValue('+4740000001');
+});
+
+it.each([
+  ['/main/Lake-house%20(old)%2050%25%20%232%7CB-crow-1/options', '/main/Lake-house%20(old)%2050%25%20%232%7CB-crow-1/options'],
+  ['start-panel', 'start-panel'],
+  ['/login', '/start-panel'],
+  ['https://elsewhere.example.com/main/x', '/start-panel'],
+  [undefined, '/start-panel'],
+])('goes back to pages of this app only: %s', async (fromRoute, target) => {
+  const page = await enter(fromRoute);
+  await click(page, 'ion-buttons ion-button');
+  expect(toRoot.mock.calls).toEqual([[target]]);
+});
+
+it('writes only what was typed, so that what another phone changed meanwhile stays', async () => {
+  auth.getUserFromDbByEmail_v2.mockResolvedValueOnce({ ...anna, firstname: 'Anne' });
+  const page = await enter();
+  await type(page, '[formControlName=last_name]', '');
+  await submit(page);
+  expect(account.change.mock.calls[0]![0]).toEqual({ lastname: '' });
+  expect(told().toasts).toEqual(['Profile updated']);
+});
+
+it('takes no phone number while the present one is unknown, and asks for the password that the hubs want', async () => {
+  vendors.readPhone.mockRejectedValueOnce(new HttpFailure('Over', 401)).mockRejectedValueOnce(new HttpFailure('No connection', 0));
+  openAjaxAuth.mockResolvedValue({ updatedUser: anna });
+  const page = await enter();
+  expect(page.querySelector('[formControlName=phone]')).toBeNull();
+  await submit(page);
+  expect(told().toasts).toEqual(['Profile updated']);
+  await click(page, 'app-load-failed ion-button', 'Sign in');
+  expect(openAjaxAuth).toHaveBeenCalledTimes(1);
+  await click(page, 'app-load-failed ion-button', 'Retry');
+  expect(openAjaxAuth).toHaveBeenCalledTimes(1);
+  expect(find(page, '[formControlName=phone] input')).toHaveProperty('value', '+4740000001');
+});
