@@ -31,8 +31,7 @@ export class AccountLinking {
       void this.logger.addLogItem(`ACCOUNT_LINKED_WITH_${NAMES[provider]}`, { info: email, providers });
       this.tell('SUCCESSFUL_ACCOUNT_LINKING');
     } catch (error) {
-      void this.logger.handleError(error);
-      this.tell('ERROR');
+      this.logger.tell(error, 'ERROR', 2000, 'top');
     }
   }
 

@@ -71,9 +71,8 @@ export class ChPasswordComponent {
     try {
       await this.change(oldPw, password);
     } catch (error) {
-      void this.logger.handleError(error);
       const { text, duration } = meaningOf(error, FAILURES);
-      return this.tell(text, duration, text === 'LOGIN_TEMP_BLOCKED_RESET_PW' ? 'bottom' : 'top');
+      return this.logger.tell(error, text, duration, text === 'LOGIN_TEMP_BLOCKED_RESET_PW' ? 'bottom' : 'top');
     }
     void this.logger.addLogItem('USER_FB_PW_CHANGED');
     await this.logout.logout({ text: 'PW_CHANGED', duration: 4000, position: 'top' });
@@ -100,7 +99,7 @@ export class ChPasswordComponent {
     this.tell('PW_REQUIREMENTS', 7500);
   }
 
-  private tell(text: TextKey, duration: number, position: 'top' | 'bottom' = 'top'): void {
-    this.logger.showToast(this.tp.transform(text), duration, position);
+  private tell(text: TextKey, duration: number): void {
+    this.logger.showToast(this.tp.transform(text), duration, 'top');
   }
 }
