@@ -18,7 +18,7 @@ interface TycoActions {
   GET_SERVER_VERSIONS: { server: string };
   GET_INTERACTIVE_USER: { server: string; email: string };
   ADD_USER_TO_PANEL: { panelId: string; email: string; server: string } & ({ slotId: number } | { userCode: string });
-  CREATE_SLOTS_FOR_USERS: { panelId: string; server: string; users: SystemUserEntry[] };
+  CREATE_SLOTS_FOR_USERS: { panelId: string; server: string; users: Omit<SystemUserEntry, 'email'>[] };
   CLEAR_ALL_USER_SLOTS: { panelId: string; server: string };
   PROVIDE_CONFIG: { panelId: string; server: string };
   GET_PARTITIONS: { panelId: string };
@@ -99,10 +99,42 @@ export class InvitationService {
     });
   }
 
-  /** A new entry at the end of the list. When the backend's answer is lost, the change runs again: then it is there already. */
-  async addMember(docId: string, entry: SystemUserEntry): Promise<void> {
+  /**
+   * A new entry at the end of the list. When the backend's answer is lost, the change runs again: then it is there already.
+   * `instead` names what an earlier try, whose end nobody knows, may have left there.
+   */
+  async addMember(docId: string, entry: SystemUserEntry, instead?: WhichMember): Promise<void> {
     const isEntry = (other: SystemUserEntry) => !Object.keys(changesIn(other, entry)).length;
-    await this.changeSystem(docId, ({ users = [] }) => (users.some(isEntry) ? undefined : { users: [...users, entry] }));
+    await this.changeSystem(docId, ({ users = [] }) => {
+      if (users.some(isEntry)) return undefined;
+      return { users: [...users.filter(other => !instead || !isMember(other, instead)), entry] };
+    });
+  }
+
+  /** Who has left a system must not go on reading its record, either. Resolves with the entries that are gone. */
+  async removeMember(docId: string, who: WhichMember): Promise<SystemUserEntry[]> {
+    let removed: SystemUserEntry[] = [];
+    await this.changeSystem(docId, ({ users = [], activeUsers = [] }) => {
+      removed = users.filter(entry => isMember(entry, who));
+      const others = users.filter(entry => !removed.includes(entry));
+      const isGone = (email: string) => [removed, others].map(entries => entries.some(entry => isMember(entry, { email }))).join() === 'true,false';
+      return removed.length ? { users: others, activeUsers: activeUsers.filter(email => !isGone(email)) } : undefined;
+    });
+    return removed;
+  }
+
+  /** A member's new code for the panel: who joins with an invitation gets it from here. The customer's stands in the record a second time. */
+  async keepUserCode(docId: string, who: WhichMember, userCode: string): Promise<void> {
+    let email = '';
+    await this.changeMember(
+      docId,
+      who,
+      entry => {
+        email = entry.email;
+        return { ...entry, userCode };
+      },
+      ({ cUserEmail }) => (isMember({ email }, { email: cUserEmail ?? '' }) ? { cUserCode: userCode } : {}),
+    );
   }
 
   // ── Invitations ──
@@ -119,16 +151,10 @@ export class InvitationService {
     });
   }
 
-  /** The newest one of a person to a system, live. */
-  getInvitationByPanelId(panelId: string, email: string): Observable<Answer<InvitationRecord>> {
-    return this.documents.live<InvitationRecord>(INVITATIONS, {
-      where: [
-        ['email', '==', email],
-        ['panelId', '==', panelId],
-      ],
-      order: '-expired',
-      limit: 1,
-    });
+  /** All to a system, also those that have run out, live. */
+  getInvitationByPanelId(panelId: string): Observable<Answer<InvitationRecord>> {
+    const invitations = this.documents.live<InvitationRecord>(INVITATIONS, { where: [['panelId', '==', panelId]] });
+    return invitations.pipe(catchError(async error => ({ records: noneIfRefused(error), isCurrent: true })));
   }
 
   // ── PowerManage servers, through the product's function ──

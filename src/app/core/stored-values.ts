@@ -1,4 +1,4 @@
-import type { AccountRecord, CustomerRecord } from './records.ts';
+import type { AccountRecord, CustomerRecord, SystemUserEntry } from './records.ts';
 import type { LogItem } from './log-item.ts';
 
 export type Language = 'en' | 'hu' | 'no' | 'se';
@@ -29,6 +29,8 @@ export interface StoredValues {
   pType: PanelType;
   /** Id of its record in `Systems`. */
   systemDocId: string;
+  /** Was taken out of a system's record to be invited anew, and must come back. */
+  invitedAgain: { systemId: string; member: SystemUserEntry };
 
   // Crow
   access_token: string;

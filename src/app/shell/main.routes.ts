@@ -25,7 +25,11 @@ export const mainRoutes: Routes = [
       { path: 'camera', ...plain('CAMERAS') },
       { path: 'outputs', loadComponent: () => import('#pages/outputs/outputs.page').then(({ OutputsPage }) => OutputsPage) },
       { path: 'outputs/outputs-edit', redirectTo: 'outputs' },
-      { path: 'users', ...plain('USERS') },
+      { path: 'users', loadChildren: () => import('#pages/users/users.routes').then(({ usersRoutes }) => usersRoutes) },
+      {
+        path: 'options/manage-invitations',
+        loadComponent: () => import('#pages/users/manage-invitations.page').then(({ ManageInvitationsPage }) => ManageInvitationsPage),
+      },
       { path: 'zones', loadChildren: () => import('#pages/zones/zones.routes').then(({ zonesRoutes }) => zonesRoutes) },
       { path: 'rooms', ...plain('ROOMS') },
       { path: 'groups', ...plain('GROUPS') },

@@ -16,7 +16,8 @@ import { SavedFormDirective } from './saved-form.directive.ts';
 
 /**
  * The outside of a modal: title, cross, content. With `[formGroup]` and `[save]` the content is a form with "Cancel" and "Save",
- * which asks before something typed is lost. Other buttons stand in an `ion-footer` inside.
+ * which asks before something typed is lost. A field that confirms it stays in view above them with `slot="confirm"`. Other
+ * buttons stand in an `ion-footer` inside.
  */
 @Component({
   selector: 'app-modal-frame',
@@ -47,6 +48,7 @@ import { SavedFormDirective } from './saved-form.directive.ts';
     @if (form.save()) {
       <ion-footer class="ion-no-border">
         <div class="page-foot">
+          <ng-content select="[slot=confirm]" />
           <ion-button class="beside" fill="outline" [disabled]="!!form.work.running()" (click)="cancel()">{{ 'CANCEL' | tp }}</ion-button>
           <app-busy-button type="submit" [form]="form.id" [busy]="!!form.work.running()">{{ form.word() | tp }}</app-busy-button>
         </div>

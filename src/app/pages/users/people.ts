@@ -1,0 +1,61 @@
+import type { Signal } from '@angular/core';
+import type { Shown } from '#core/load';
+import type { SystemUserEntry } from '#core/records';
+import type { TextKey } from '#core/translate.service';
+import type { IconName } from '#ui/icons';
+
+/** Something small to tap in a row. */
+export interface Act {
+  icon: IconName;
+  text: string;
+  color?: 'danger' | 'warning';
+  run(): unknown;
+}
+
+/** A row: made of what several clouds know, and never stored. */
+export interface Person {
+  /** Also the name of the work that runs for this row. */
+  key: string;
+  name: string;
+  isOwn?: boolean;
+  /** In place of the initials. */
+  picture?: string | undefined;
+  icon?: IconName;
+  number?: number;
+  /** What the person is there. */
+  badge?: string | undefined;
+  /** Decides who sees what cameras saw. */
+  isPrivacyManager?: boolean;
+  notes?: readonly { text: string; state?: 'is-armed' | 'is-disarmed' | 'is-warning' }[];
+  /** Below the name, with their words. */
+  actions?: readonly Act[];
+  /** At the row's end. */
+  signs?: readonly Act[];
+  open?(): unknown;
+}
+
+export interface Section {
+  heading?: TextKey;
+  people: Shown<readonly Person[]>;
+  /** What else the rows are made of. */
+  also?: readonly Shown<unknown>[];
+  none?: TextKey;
+  /** In place of an empty list: what such people are for. */
+  explanation?: { title: TextKey; text: TextKey };
+}
+
+/** The people who may use one vendor's panels: who they are, and what the user may do with them. */
+export interface PanelPeople {
+  readonly sections: Signal<readonly Section[]>;
+  /** What adding is called; undefined when the user can't. */
+  readonly addText: Signal<TextKey | undefined>;
+  /** An address that was typed already goes into the form. */
+  add(email?: string): Promise<void>;
+  /** Takes a member of the record away; undefined when the user can't. */
+  removalOf(member: SystemUserEntry): (() => Promise<void>) | undefined;
+  reload(): Promise<unknown>;
+  /** What people should know about the list, and where it leads. */
+  readonly hint?: Signal<Act | undefined>;
+  /** Only hubs have them. */
+  showInstallers?(isOn: boolean): void;
+}

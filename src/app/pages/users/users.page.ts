@@ -1,0 +1,40 @@
+import { Component, effect, inject, untracked } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+import type { ViewWillEnter } from '@ionic/angular/common';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '#core/translate.pipe';
+import { LoadedDirective } from '#ui/loaded.directive';
+import { PageFrameComponent } from '#ui/page-frame.component';
+import { Membership } from './membership.ts';
+import { OpenPeople, PEOPLE_PROVIDERS } from './open-people.ts';
+import { PersonRowComponent } from './person-row.component.ts';
+
+/** Who may use the open panel, and what they may do there. With `pro` in its address it shows a hub's installers instead. */
+@Component({
+  selector: 'app-users',
+  templateUrl: './users.page.html',
+  providers: PEOPLE_PROVIDERS,
+  imports: [IonButton, IonCard, IonIcon, LoadedDirective, PageFrameComponent, PersonRowComponent, TranslatePipe],
+})
+export class UsersPage implements ViewWillEnter {
+  private readonly open = inject(OpenPeople);
+  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
+  protected readonly membership = inject(Membership);
+
+  protected readonly people = this.open.people;
+  protected readonly reload = this.open.reload;
+
+  constructor() {
+    effect(() => {
+      const [people, isPro] = [this.people(), !!this.query()?.get('pro')];
+      untracked(() => people?.showInstallers?.(isPro));
+    });
+  }
+
+  ionViewWillEnter(): void {
+    void this.reload();
+  }
+}
