@@ -56,6 +56,21 @@ import { SavedFormDirective } from './saved-form.directive.ts';
     :host {
       display: contents;
     }
+    /* A page whose content fills the screen. */
+    :host(.whole) .page-body {
+      display: flex;
+      flex-direction: column;
+      min-height: 100%;
+      padding-bottom: 0;
+    }
+    @media (orientation: landscape) and (max-height: 600px) {
+      :host(.whole) .page-wave {
+        display: none;
+      }
+      :host(.whole) .page-body {
+        padding-top: 8px;
+      }
+    }
   `,
   hostDirectives: [{ directive: SavedFormDirective, inputs: ['save', 'word'] }],
   imports: [BusyButtonComponent, IonContent, IonFooter, IonIcon, NgTemplateOutlet, RefresherComponent, TranslatePipe],

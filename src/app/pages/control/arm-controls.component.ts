@@ -96,8 +96,10 @@ export class ArmControlsComponent {
   /** The devices of a room, over this page. From there people may want to go to the devices' or the rooms' own page. */
   protected async openRoom({ id, name }: Room): Promise<void> {
     const { ZonesPage } = await import('#pages/zones/zones.page');
-    const { data, role } = await this.modals.openForOutcome(ZonesPage, { selectedRoom: { id, roomName: name } }, { cssClass: 'mini-modal' });
-    if (role === 'refresh') this.changed.emit();
+    let isOld = false;
+    const inputs = { selectedRoom: { id, roomName: name }, switched: () => void (isOld = true) };
+    const data = await this.modals.open(ZonesPage, inputs, { cssClass: 'mini-modal' });
+    if (isOld) this.changed.emit();
     if (data) await this.context.openPage(data === 'room' ? 'rooms' : 'zones');
   }
 

@@ -6,7 +6,6 @@ import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
 import { buildPanelKey, panelPath } from '#core/panel-key';
 import { SessionService, type NewPanel } from '#core/session.service';
-import { TranslatePipe } from '#core/translate.pipe';
 import { HubLogin } from './hub-login.ts';
 import { canOpen, type PanelListEntry } from './panel-list-entry.ts';
 import { PowerManageLogin } from './power-manage-login.ts';
@@ -22,7 +21,6 @@ export class PanelOpening {
   private readonly navigation = inject(Navigation);
   private readonly powerManage = inject(PowerManageLogin);
   private readonly session = inject(SessionService);
-  private readonly tp = inject(TranslatePipe);
 
   private readonly opening = signal<PanelListEntry | undefined>(undefined);
   /** Until it is open, or can't be opened. */
@@ -45,8 +43,7 @@ export class PanelOpening {
       const key = buildPanelKey(entry.name, entry.type, entry.mac);
       if (await this.navigation.toRoot(panelPath(key))) void this.logger.addLogItem('NAV_TO_CONTROL_PAGE', { info: key, user: user?.email });
     } catch (error) {
-      void this.logger.handleError(error);
-      this.logger.showToast(this.tp.transform('SOMETHING_WRONG'), 2500);
+      this.logger.tell(error);
     } finally {
       this.opening.set(undefined);
     }

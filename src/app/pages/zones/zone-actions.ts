@@ -2,7 +2,6 @@ import { Injectable, inject } from '@angular/core';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import type { OpenPanel } from '#core/session.service';
-import { TranslatePipe } from '#core/translate.pipe';
 import { CurrentPanel } from '#panel/current-panel';
 import type { Renamed } from '#panel/rename.page';
 
@@ -17,7 +16,6 @@ export class ZoneActions {
   private readonly current = inject(CurrentPanel);
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(Modals);
-  private readonly tp = inject(TranslatePipe);
   private isEditing = false;
 
   /** Whether the command was taken. If not, the user has been told. */
@@ -26,8 +24,8 @@ export class ZoneActions {
       await command();
       return true;
     } catch (error) {
-      const isTold = await this.logger.handlePanelError(panel, error);
-      if (!isTold) this.logger.showToast(this.tp.transform('SOMETHING_WRONG'));
+      await this.logger.handlePanelError(panel, error);
+      this.logger.tell(error);
       return false;
     }
   }
