@@ -117,7 +117,7 @@ export const AjaxHubUser = z.looseObject({
 export type AjaxHubUser = z.infer<typeof AjaxHubUser>;
 
 /** Only this much is certain in the list of a hub's devices. */
-export const ListedDevices = z.array(z.looseObject({ id: z.string(), deviceType: text, roomId: text }));
+export const ListedDevices = z.array(z.looseObject({ id: z.string(), deviceName: text, deviceType: text, color: text, roomId: text, groupId: text }));
 export type ListedDevice = z.infer<typeof ListedDevices>[number];
 
 /** Which fields there are depends on the type; one that is there has a meaning even when it is null. */

@@ -39,6 +39,9 @@ export class OpenHub {
 
   readonly rights = new HubRights();
 
+  /** Counts the orders, also those whose answer was lost: what was read before the last one may be old. */
+  orders = 0;
+
   private turn = 0;
   private readonly running = new Map<Tail, Promise<unknown>>();
   private readonly saving = new Map<Tail, Promise<unknown>>();
@@ -57,6 +60,7 @@ export class OpenHub {
 
   /** Done when the hub's cloud took it: `order('roomDelete', { roomId })`. Its reply is unchecked. */
   async order<Name extends Order>(name: Name, ...[fields]: Fields<Name>): Promise<unknown> {
+    this.orders++;
     const calls = this.sdk as unknown as Record<Order, (params: RequestParams) => Promise<unknown>>;
     try {
       return await this.current.ask(panel => calls[name](paramsOf(panel, { ...fields })));

@@ -50,7 +50,9 @@ import { SavedFormDirective } from './saved-form.directive.ts';
         <div class="page-foot">
           <ng-content select="[slot=confirm]" />
           <ion-button class="beside" fill="outline" [disabled]="!!form.work.running()" (click)="cancel()">{{ 'CANCEL' | tp }}</ion-button>
-          <app-busy-button type="submit" [form]="form.id" [busy]="!!form.work.running()">{{ form.word() | tp }}</app-busy-button>
+          <app-busy-button type="submit" [form]="form.id" [busy]="form.work.running() === 'save'" [disabled]="!!form.work.running()">{{
+            form.word() | tp
+          }}</app-busy-button>
         </div>
       </ion-footer>
     }

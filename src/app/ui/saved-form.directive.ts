@@ -20,7 +20,8 @@ export class SavedFormDirective {
 
   /** For the button, which stands outside of the form. */
   readonly id = `form-${++count}`;
-  readonly work = oneAtATime<'save'>();
+  /** What else the form does with its record runs here, too: `frame.work.run('delete', …)`. */
+  readonly work = oneAtATime<'save' | 'delete'>();
 
   readonly hasChanges = (): boolean => !!this.save() && !!this.group?.form.dirty;
 

@@ -1,0 +1,27 @@
+import type { AjaxDevice } from '#panel/hub-records';
+
+export interface RoomClimate {
+  /** °C, with one decimal. */
+  average?: number;
+  /** One of its devices guards also while the home is disarmed. */
+  isAlwaysActive: boolean;
+}
+
+/** What the devices tell of their rooms, by the rooms' ids. Sockets measure themselves. */
+export function climatesOf(devices: readonly AjaxDevice[]): Map<string, RoomClimate> {
+  const ids = new Set(devices.flatMap(({ roomId }) => roomId ?? []));
+  return new Map(
+    [...ids].map(id => {
+      const inside = devices.filter(({ roomId }) => roomId === id);
+      const temperatures = inside.flatMap(({ deviceType, temperature }) => (deviceType === 'Socket' ? [] : (temperature ?? [])));
+      const sum = temperatures.reduce((sum, temperature) => sum + temperature, 0);
+      return [
+        id,
+        {
+          ...(temperatures.length && { average: Math.round((sum / temperatures.length) * 10) / 10 }),
+          isAlwaysActive: inside.some(({ alwaysActive }) => alwaysActive === true),
+        },
+      ];
+    }),
+  );
+}

@@ -1,0 +1,48 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, computed, inject } from '@angular/core';
+import type { ViewWillEnter } from '@ionic/angular/common';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { valueOf } from '#core/load';
+import { Modals } from '#core/modals';
+import { TranslatePipe } from '#core/translate.pipe';
+import { AjaxRooms, type AjaxRoom } from '#panel/hub-records';
+import { loadOfHub } from '#panel/load-of-hub';
+import { OpenHub } from '#panel/open-hub';
+import { whileDisarmed } from '#panel/while-disarmed';
+import { tail } from '#sdk/address';
+import { LoadedDirective } from '#ui/loaded.directive';
+import { PageFrameComponent } from '#ui/page-frame.component';
+import { PhotoComponent } from '#ui/photo.component';
+import { RoomAddPage } from './room-add.page.ts';
+import { climatesOf } from './room-climate.ts';
+
+/** The rooms of a hub, how warm they are, and the way to change them. */
+@Component({
+  selector: 'app-rooms',
+  templateUrl: './rooms.page.html',
+  imports: [IonButton, IonIcon, LoadedDirective, NgTemplateOutlet, PageFrameComponent, PhotoComponent, TranslatePipe],
+})
+export class RoomsPage implements ViewWillEnter {
+  private readonly hub = inject(OpenHub);
+  private readonly modals = inject(Modals);
+  private readonly whileDisarmed = whileDisarmed();
+  protected readonly rights = this.hub.rights;
+
+  protected readonly rooms = loadOfHub(() => this.hub.read(tail`rooms`, AjaxRooms));
+  protected readonly devices = loadOfHub(() => this.hub.devices());
+  protected readonly hubReading = loadOfHub(() => this.hub.hub());
+
+  protected readonly climates = computed(() => climatesOf(valueOf(this.devices) ?? []));
+
+  ionViewWillEnter(): void {
+    void this.reload();
+  }
+
+  protected readonly reload = () => Promise.all([this.rooms.run(), this.devices.run(), this.hubReading.run()]);
+
+  /** Without a room: makes a new one. */
+  protected async presentAddRoomModal(room?: AjaxRoom): Promise<void> {
+    if (await this.whileDisarmed(() => this.modals.open(RoomAddPage, { roomOrGroup: room }, { cssClass: 'mini-modal' }))) await this.reload();
+  }
+}

@@ -1,0 +1,27 @@
+import { Component, computed, input } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import type { AjaxHubUser } from './hub-records.ts';
+
+const ROLES: Readonly<Record<string, TextKey>> = { USER: 'USER', PRO: 'PRO' };
+
+/** The name of somebody at a hub, with the role there. Administrators are called the same in all languages. */
+@Component({
+  selector: 'app-hub-user',
+  template: `
+    <h3>
+      {{ user().firstName || user().id }}
+      @if (user().hubBindingRole === 'MASTER') {
+        <ion-badge color="light">Admin</ion-badge>
+      } @else if (role(); as role) {
+        <ion-badge color="light">{{ role | tp }}</ion-badge>
+      }
+    </h3>
+  `,
+  imports: [IonBadge, TranslatePipe],
+})
+export class HubUserComponent {
+  readonly user = input.required<AjaxHubUser>();
+  protected readonly role = computed(() => ROLES[this.user().hubBindingRole ?? '']);
+}
