@@ -16,10 +16,8 @@ import { GroupUsersComponent } from './group-users.component.ts';
   selector: 'app-group-settings',
   template: `
     <app-modal-frame [heading]="group().groupName">
-      <div class="page-body">
-        <app-group-devices [hidden]="part() !== 'devices'" [group]="group()" />
-        <app-group-users [hidden]="part() !== 'users'" [group]="group()" />
-      </div>
+      <app-group-devices class="page-body" [hidden]="part() !== 'devices'" [group]="group()" />
+      <app-group-users class="page-body" [hidden]="part() !== 'users'" [group]="group()" />
       <ion-footer class="ion-no-border">
         <div class="sections">
           <ion-segment [value]="part()" (ionChange)="part.set($event.detail.value === 'users' ? 'users' : 'devices')">
