@@ -58,6 +58,11 @@ class Try {
 
 const ACCOUNT_OF_ANNA = ['Authentications_v2', 'email', 'anna@example.com'] as const;
 const token = { email: 'kari@example.com', tokens: ['t'] };
+const CAMERAS = ['DahuaDevices', 'panel', '001D94061A01'] as const;
+const messagesTo = (email: string, state: string): Query => {
+  const filters = [is('customers', { stringValue: email }, 'ARRAY_CONTAINS'), is('state', { stringValue: state })];
+  return { from: [{ collectionId: 'Messages' }], where: { compositeFilter: { op: 'AND', filters } } };
+};
 const entry = { title: 'USER_LOGIN', uid: null };
 
 const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void][] = [
@@ -79,6 +84,14 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['anna', false, 'write a customer record', home => home.change('Customers/anna', { name: 'X' })],
   ['kari', true, 'write their push tokens', home => home.set('FCM_tokens/1', token)],
   ['anna', false, "write somebody else's push tokens", home => home.set('FCM_tokens/1', token)],
+
+  ['anna', true, 'read the messages to them', home => home.ask(messagesTo('anna@example.com', 'sent'))],
+  ['anna', false, 'read what the back office has not sent yet', home => home.ask(messagesTo('anna@example.com', 'draft'))],
+  ['kari', false, "read somebody else's messages", home => home.ask(messagesTo('anna@example.com', 'sent'))],
+  ['anna', false, 'write a message', home => home.change('Messages/battery', { subject: 'X' })],
+  ['jonas', true, 'see and change which cameras their system has', home => (home.list(...CAMERAS), home.set('DahuaDevices/1', { panel: CAMERAS[2] }))],
+  ['kari', false, 'see which cameras a system has that they are only invited to', home => home.list(...CAMERAS)],
+  ['jonas', false, "move a camera list to somebody else's system", home => home.set('DahuaDevices/1', { panel: '001D94061A02' })],
 
   ['kari', true, 'find a system that they are invited to by its MAC', home => home.list('Systems', 'mac', '00:1D:94:06:1A:01')],
   [

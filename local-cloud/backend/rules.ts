@@ -67,6 +67,8 @@ export const RULES: Rules = {
     return !after || (after['uid'] === user.sub && [user.email, before?.['email']].includes(after['email']));
   },
   Customers: access => isReading(access) && isOwn(access, 'cEmail'),
+  /** The cameras of a system, for its members. */
+  DahuaDevices: access => [access.before, access.after].every(record => !record || isOf(access, 'serialNumber', record['panel'], isMember)),
   Distributors: isReading,
   FCM_tokens: access => isOwn(access, 'email'),
   /** For those who have the PIN or the QR code in their hands, and for the members of the system, who may tell them. */
@@ -75,6 +77,11 @@ export const RULES: Rules = {
     if (!isReading(access) || !before) return false;
     if (operation === 'list' && [before['pin'], before['token']].some(key => key && typeof key === 'string')) return true;
     return isOwn(access, 'email') || isOf(access, 'id', before['panelId'], isMember) || isOf(access, 'serialNumber', before['serialNumber'], isMember);
+  },
+  /** Written by the back office for its customers; what isn't sent yet, or was withdrawn, nobody may read. */
+  Messages: access => {
+    const { user, before } = access;
+    return isReading(access) && before?.['state'] === 'sent' && !!user?.email && ((before['customers'] ?? []) as unknown[]).includes(user.email);
   },
   Norvane1Users: access => isReading(access) && isOwn(access, 'email'),
   Systems: access => {

@@ -19,6 +19,7 @@ import {
   type Person,
   type System,
 } from './home.ts';
+import { messagesOfHome } from './messages.ts';
 import { CABIN_INVITATION, OLAVS_PANEL } from './powermanage.ts';
 import { encrypted } from './secrets.ts';
 import { zwaveOfHome } from './zwave.ts';
@@ -55,6 +56,7 @@ export function documentsOfHome(clock: Clock): Record<string, Data> {
     'Customers/anna': { id: 'anna', cEmail: ANNA.email, name: `${ANNA.firstname} ${ANNA.lastname}`, created: CREATED, lastUpdated: CREATED },
     'Distributors/north': { ...DISTRIBUTOR, ipmp: { address: OLAVS_PANEL.host } },
     'Norvane1Users/olav': olderAccount(),
+    ...messagesOfHome(clock),
     ...zwaveOfHome(clock),
   };
 }

@@ -4,7 +4,8 @@ export const powerManageTime = (text: string): Date => new Date(`${text.replace(
 /** 07:42:10 · 14.03.2026, by the phone's clock, or in another order. */
 export function shownTime(time: Date, form = 'HH:mm:ss · dd.MM.yyyy'): string {
   if (Number.isNaN(time.getTime())) return '';
-  const parts: Record<string, number> = {
+  const parts: Record<string, number | string> = {
+    MMM: time.toLocaleDateString(document.documentElement.lang || 'en', { month: 'short' }),
     yyyy: time.getFullYear(),
     MM: time.getMonth() + 1,
     dd: time.getDate(),
@@ -12,7 +13,7 @@ export function shownTime(time: Date, form = 'HH:mm:ss · dd.MM.yyyy'): string {
     mm: time.getMinutes(),
     ss: time.getSeconds(),
   };
-  return form.replace(/yyyy|MM|dd|HH|mm|ss/g, part => String(parts[part]).padStart(2, '0'));
+  return form.replace(/yyyy|MMM|MM|dd|HH|mm|ss/g, part => String(parts[part]).padStart(2, '0'));
 }
 
 /** 07:42 today, else 07:42 · 14.03.2026. */

@@ -45,7 +45,7 @@ export const mainRoutes: Routes = [
       { path: 'zadazo-ra-zeru', ...plain('FOLLOW_ME_HOME') },
       { path: 'dahua-devices', ...plain('DAHUA_PLAYER') },
       { path: 'imou-devices', ...plain('IMOU_DEVICES') },
-      { path: 'messages', ...plain('MESSAGES') },
+      { path: 'messages', loadComponent: () => import('#pages/messages/messages.page').then(({ MessagesPage }) => MessagesPage) },
       { path: 'nexa', ...plain('NEXA') },
       { path: 'zwave', ...plain('Z-Wave') },
       { path: '**', redirectTo: 'control' }, // the app's own last route would ask people to sign in

@@ -40,6 +40,4 @@ export class AlarmsCardComponent {
   });
 }
 
-/** 11:15 · Mar 14 */
-const timeOf = (time: Date) =>
-  `${shownTime(time, 'HH:mm')} · ${time.toLocaleDateString(document.documentElement.lang || 'en', { month: 'short' })} ${shownTime(time, 'dd')}`;
+const timeOf = (time: Date) => shownTime(time, 'HH:mm · MMM dd');

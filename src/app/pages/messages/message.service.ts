@@ -1,0 +1,91 @@
+import { Injectable, inject } from '@angular/core';
+import { Subject, catchError, combineLatest, defer, finalize, map, merge, of, shareReplay, switchMap, takeUntil, timer, type Observable } from 'rxjs';
+import { Documents, type Answer } from '#platform/documents';
+
+export type Severity = 'info' | 'warning' | 'alert';
+
+/** What the back office wrote to its customers. Subject and body may hold HTML. */
+interface MessageRecord {
+  customers: string[];
+  state: string;
+  /** ISO time. */
+  date?: { added?: string };
+  subject?: string;
+  message?: string;
+  severity?: Severity;
+  /** The sender; `type` names the collection that it stands in. */
+  parent?: { type?: string; id?: string };
+}
+
+export interface Message extends MessageRecord {
+  id: string;
+  /** The sender's name; empty when nobody knows it. */
+  title: string;
+}
+
+/** Milliseconds that the messages wait for the names of their senders. */
+const PATIENCE = 2000;
+
+/** The messages of an alarm company to its customers. */
+@Injectable({ providedIn: 'root' })
+export class MessageService {
+  private readonly documents = inject(Documents);
+  readonly messagesCollectionName = 'Messages';
+
+  /** The newest first, each with its sender. */
+  getMessagesByEmail(email: string): Observable<Answer<Message>> {
+    return defer(() => {
+      const over = new Subject<void>();
+      const names = new Map<string, Observable<string>>();
+      const nameOf = ({ parent }: MessageRecord): Observable<string> => {
+        const collection = collectionOf(parent?.type);
+        if (!collection || !parent?.id) return of('');
+        const key = `${collection}/${parent.id}`;
+        const name = names.get(key) ?? this.nameOf(parent.id, collection).pipe(takeUntil(over), shareReplay(1));
+        names.set(key, name);
+        return name;
+      };
+      const messages = this.documents.live<MessageRecord>(this.messagesCollectionName, {
+        where: [
+          ['customers', 'array-contains', email],
+          ['state', '==', 'sent'],
+        ],
+        order: '-date.added',
+      });
+      return messages.pipe(
+        switchMap(({ records, isCurrent }) => {
+          const named = records.map(record => nameOf(record).pipe(map(title => ({ ...record, title }))));
+          return (named.length ? combineLatest(named) : of([])).pipe(map(records => ({ records, isCurrent })));
+        }),
+        finalize(() => over.next()),
+      );
+    });
+  }
+
+  getParentByTypeAndId(id: string, collection: string): Observable<Answer<{ name?: string }>> {
+    return this.documents.live<{ name?: string }>(collection, { where: [['id', '==', id]] });
+  }
+
+  /** Without an answer the message is shown all the same; the name follows. */
+  private nameOf(id: string, collection: string): Observable<string> {
+    const name = this.getParentByTypeAndId(id, collection).pipe(
+      map(({ records: [sender] }) => sender?.name ?? ''),
+      catchError(() => of('')),
+      shareReplay({ bufferSize: 1, refCount: true }),
+    );
+    return merge(
+      name,
+      timer(PATIENCE).pipe(
+        map(() => ''),
+        takeUntil(name),
+      ),
+    );
+  }
+}
+
+/** distributor: Distributors. A path never comes out of it. */
+const collectionOf = (type: unknown): string | undefined =>
+  typeof type === 'string' && /^[A-Za-z]+$/.test(type) ? `${type.charAt(0).toUpperCase()}${type.slice(1)}s` : undefined;
+
+/** The body as one plain line of a list. */
+export const listText = (html = ''): string => html.replace(/<[^>]*>?/g, '').replace(/&nbsp;?/g, ' ');
