@@ -12,7 +12,8 @@ const camera = {
   dataChannelOk: true,
   photoOnDemandAvailabilityState: 'AVAILABLE',
 };
-const contact = { ...detector, reedClosed: true, reedContactAware: true, extraContactAware: false, extraContactType: null, sirenTriggers: ['REED'] };
+const extraContact = { extraContactAware: false, extraContactType: null, rollerShutterSettings: null };
+const contact = { ...detector, ...extraContact, reedClosed: true, reedContactAware: true, sirenTriggers: ['REED'] };
 const side = { sensorEnabled: true, antimasking: true, masked: false, alwaysActive: false, sensitivity: 1 };
 const siren = {
   v2sirenVolumeLevel: 'LOUD',
@@ -55,7 +56,7 @@ const FIELDS: Record<string, Record<string, unknown>> = {
     accelerometerTiltDegrees: 10,
     accelerometerTiltAlarmDelaySeconds: 5,
   },
-  GlassProtect: { ...detector, ...light, sensitivity: 1, extraContactAware: false, extraContactType: null, sirenTriggers: ['GLASS'] },
+  GlassProtect: { ...detector, ...light, ...extraContact, sensitivity: 1, sirenTriggers: ['GLASS'] },
   CombiProtect: {
     ...detector,
     motionSensorAware: true,

@@ -81,7 +81,7 @@ export function devices(cloud: HubCloud): Answers {
       if (command === 'SOUND_TEST_START') return;
       const isOn = command === 'SWITCH_ON';
       device.switchState = [isOn ? 'SWITCHED_ON' : 'SWITCHED_OFF'];
-      if ('currentMilliAmpers' in device) device['currentMilliAmpers'] = isOn ? 0.4 : 0;
+      if ('currentMilliAmpers' in device) device['currentMilliAmpers'] = isOn ? 400 : 0;
       cloud.log(hub, byDevice(hub, device, isOn ? '22' : '23', 'COMMON'));
     }),
 

@@ -2,10 +2,11 @@ import type { Provider } from '@angular/core';
 import { Modals } from '#core/modals';
 import { AlarmVideos } from './alarm-videos.ts';
 import { CurrentPanel } from './current-panel.ts';
+import { DeviceViews } from './devices/device-views.ts';
 import { AccessRequests } from './events/access-requests.service.ts';
 import { PanelEvents } from './events/panel-events.service.ts';
 import { OpenHub } from './open-hub.ts';
 import { Outputs } from './outputs.ts';
 
 /** What knows the open panel: made anew for each one, and gone with its pages. The pages that open over them find it, too. */
-export const PANEL_PROVIDERS: Provider[] = [AccessRequests, AlarmVideos, CurrentPanel, Modals, OpenHub, Outputs, PanelEvents];
+export const PANEL_PROVIDERS: Provider[] = [AccessRequests, AlarmVideos, CurrentPanel, DeviceViews, Modals, OpenHub, Outputs, PanelEvents];

@@ -17,7 +17,7 @@ import { SavedFormDirective } from './saved-form.directive.ts';
 /**
  * The outside of a modal: title, cross, content. With `[formGroup]` and `[save]` the content is a form with "Cancel" and "Save",
  * which asks before something typed is lost. A field that confirms it stays in view above them with `slot="confirm"`. Other
- * buttons stand in an `ion-footer` inside.
+ * buttons stand in an `ion-footer` inside, or beside the cross with `slot="bar"`.
  */
 @Component({
   selector: 'app-modal-frame',
@@ -28,6 +28,7 @@ import { SavedFormDirective } from './saved-form.directive.ts';
           ><span class="title">{{ heading() }}</span></ion-title
         >
         <ion-buttons slot="end">
+          <ng-content select="[slot=bar]" />
           <ion-button [disabled]="!!form.work.running()" [attr.aria-label]="'CLOSE' | tp" (click)="own.close()"
             ><ion-icon slot="icon-only" name="close" aria-hidden="true"
           /></ion-button>

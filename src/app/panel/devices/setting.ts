@@ -1,0 +1,53 @@
+import type { TextKey } from '#core/translate.service';
+import type { Wording } from '#core/wording';
+import type { AjaxDevice, AjaxGroup, AjaxRoom } from '../hub-records.ts';
+import { has } from './record-path.ts';
+
+/** What some choices are made of. */
+export interface Places {
+  /** Undefined as long as nobody knows them. */
+  readonly rooms: readonly AjaxRoom[] | undefined;
+  readonly groups: readonly AjaxGroup[];
+}
+
+export type Option = readonly [value: string, text: Wording];
+
+interface Row {
+  /** Where it stands in the record, as a path. */
+  readonly key: string;
+  /** Tells those apart that stand in the same place. */
+  readonly id?: string;
+  readonly label: Wording;
+  /** The field that the device must have for it, also with `null`; without a word the setting's own. */
+  readonly needs?: string;
+  readonly when?: (device: AjaxDevice, places: Places) => boolean;
+}
+
+interface Saved extends Row {
+  /** What the control shows, where the record holds it in another form. */
+  readonly read?: (stored: unknown) => unknown;
+  /** The other way, made from what the record holds by now. */
+  readonly write?: (wanted: unknown, stored: unknown) => unknown;
+  /** Changes with it. */
+  readonly also?: (wanted: unknown) => Partial<AjaxDevice>;
+}
+
+/** A row of the table of settings. */
+export type Setting =
+  | (Saved & { readonly kind: 'switch' })
+  | (Saved & {
+      readonly kind: 'choice';
+      readonly options: (device: AjaxDevice, places: Places) => readonly Option[];
+      /** Told once somebody has chosen this. */
+      readonly notice?: { readonly value: string; readonly header: TextKey; readonly text: TextKey };
+    })
+  | (Saved & { readonly kind: 'number'; readonly min: number; readonly max: number; readonly outside: TextKey })
+  | (Saved & { readonly kind: 'slider'; readonly min: number; readonly max: number })
+  | (Saved & { readonly kind: 'text'; readonly longest: number; readonly outside: TextKey })
+  | (Saved & { readonly kind: 'code' })
+  | (Row & { readonly kind: 'remark' });
+
+export type SavedSetting = Exclude<Setting, { kind: 'remark' }>;
+
+export const isShown = ({ key, needs = key, when }: Setting, device: AjaxDevice, places: Places): boolean =>
+  has(device, needs) && (!when || when(device, places));

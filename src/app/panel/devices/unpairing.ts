@@ -1,0 +1,14 @@
+import { carryOutOnce } from '#core/carry-out-once';
+import { tail } from '#sdk/address';
+import { ListedDevices } from '../hub-records.ts';
+import type { OpenHub } from '../open-hub.ts';
+
+/** For a view: takes a device from its hub. When the answer is lost, one that the hub no longer has is unpaired. */
+export function unpairing(hub: OpenHub): (deviceId: string) => Promise<unknown> {
+  const carryOut = carryOutOnce();
+  return deviceId =>
+    carryOut(
+      () => hub.order('unlinkDeviceAjax', { deviceId }),
+      async () => !(await hub.read(tail`devices`, ListedDevices)).some(({ id }) => id === deviceId),
+    );
+}
