@@ -1,4 +1,4 @@
-import type { AjaxDevice } from '../hub-records.ts';
+import type { AjaxDevice } from '#panel/hub-records';
 
 /** New products of a family keep its word in their type. */
 const family =

@@ -1,6 +1,6 @@
 import { linkedSignal, type Signal } from '@angular/core';
 import type { Load } from '#core/load';
-import type { AjaxDevice } from '../hub-records.ts';
+import type { AjaxDevice } from '#panel/hub-records';
 
 /** What the pages of one device are opened with. */
 export interface DeviceList {

@@ -5,7 +5,7 @@ import { ChoiceComponent } from '#ui/choice.component';
 import { NumberComponent } from '#ui/number.component';
 import { SwitchComponent } from '#ui/switch.component';
 import { TextComponent } from '#ui/text.component';
-import type { AjaxDevice } from '../hub-records.ts';
+import type { AjaxDevice } from '#panel/hub-records';
 import { valueAt } from './record-path.ts';
 import type { Places, SavedSetting } from './setting.ts';
 

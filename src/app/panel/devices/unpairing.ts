@@ -1,7 +1,7 @@
 import { carryOutOnce } from '#core/carry-out-once';
 import { tail } from '#sdk/address';
-import { ListedDevices } from '../hub-records.ts';
-import type { OpenHub } from '../open-hub.ts';
+import { ListedDevices } from '#panel/hub-records';
+import type { OpenHub } from '#panel/open-hub';
 
 /** For a view: takes a device from its hub. When the answer is lost, one that the hub no longer has is unpaired. */
 export function unpairing(hub: OpenHub): (deviceId: string) => Promise<unknown> {
