@@ -1,10 +1,8 @@
-import { Component, computed, input } from '@angular/core';
+import { Component, booleanAttribute, computed, input } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import type { AjaxHubUser } from './hub-records.ts';
-
-const ROLES: Readonly<Record<string, TextKey>> = { USER: 'USER', PRO: 'PRO' };
 
 /** The name of somebody at a hub, with the role there. Administrators are called the same in all languages. */
 @Component({
@@ -23,5 +21,10 @@ const ROLES: Readonly<Record<string, TextKey>> = { USER: 'USER', PRO: 'PRO' };
 })
 export class HubUserComponent {
   readonly user = input.required<AjaxHubUser>();
-  protected readonly role = computed(() => ROLES[this.user().hubBindingRole ?? '']);
+  /** Where it matters who they are, not only what they may do. */
+  readonly namesInstallers = input(false, { transform: booleanAttribute });
+  protected readonly role = computed((): TextKey | undefined => {
+    const role = this.user().hubBindingRole;
+    return role === 'USER' ? 'USER' : role === 'PRO' && this.namesInstallers() ? 'PRO' : undefined;
+  });
 }

@@ -37,7 +37,15 @@ export const mainRoutes: Routes = [
       { path: 'groups/group-settings', redirectTo: 'groups' },
       { path: 'options', pathMatch: 'full', loadComponent: () => import('#pages/options/options.page').then(({ OptionsPage }) => OptionsPage) },
       { path: 'options/system-settings', ...plain('SYSTEM_SETTINGS') },
-      { path: 'options/system-settings/ajax-hub-settings/privacy', ...plain('PRIVACY', onlyWith('PRIVACY_ACCESS_SETTINGS')) },
+      {
+        path: 'options/system-settings/ajax-hub-settings/privacy',
+        loadComponent: () => import('#pages/privacy/privacy.page').then(({ PrivacyPage }) => PrivacyPage),
+        data: onlyWith('PRIVACY_ACCESS_SETTINGS'),
+      },
+      {
+        path: 'options/system-settings/ajax-hub-settings/privacy/privacy-users',
+        redirectTo: 'options/system-settings/ajax-hub-settings/privacy',
+      },
       { path: 'options/scheduler', ...plain('HOME_AUTOMATION') },
       { path: 'troubles', loadComponent: () => import('#pages/troubles/troubles.page').then(({ TroublesPage }) => TroublesPage) },
       { path: 'alarms', loadComponent: () => import('#pages/alarms/alarms.page').then(({ AlarmsPage }) => AlarmsPage) },

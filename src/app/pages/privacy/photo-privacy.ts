@@ -1,0 +1,63 @@
+import { AjaxHub, AjaxHubUser, type ListedDevice } from '#panel/hub-records';
+import type { HubRecord } from '#panel/hub-changes';
+import { below, tail } from '#sdk/address';
+
+const PHOTOS = 'MAKE_PHOTO_COMMAND';
+
+const featuresOf = (hub: AjaxHub): readonly string[] => hub.photoOnDemandDetails?.enabledOnDemandPhotoFeatures ?? [];
+
+/** Whether anybody may take photos in the home. */
+export const allowsPhotos = (hub: AjaxHub): boolean => featuresOf(hub).includes(PHOTOS);
+
+export interface Features {
+  enabledFeatures: readonly string[];
+}
+
+/** What the hub allows its cameras, for `OpenHub.change`. */
+export const photoFeatures: HubRecord<Features> = {
+  address: tail`commands/switchOnDemandPhotoMode`,
+  read: async hub => ({ enabledFeatures: featuresOf(await hub.read(tail``, AjaxHub)) }),
+  save: (hub, body) => hub.order('sendCommandToHub', { more: tail`switchOnDemandPhotoMode`, body }),
+};
+
+/** Other features stay as they are. */
+export function withPhotos({ enabledFeatures }: Features, isAllowed: boolean): Features {
+  if (!isAllowed) return { enabledFeatures: enabledFeatures.filter(feature => feature !== PHOTOS) };
+  return { enabledFeatures: enabledFeatures.includes(PHOTOS) ? enabledFeatures : [...enabledFeatures, PHOTOS] };
+}
+
+/** What somebody may do with one camera. */
+export interface PhotoRight {
+  active: boolean;
+  availabilityCondition: string;
+  targetDeviceId: string;
+  targetObjectType: string;
+}
+
+export const isCamera = ({ deviceType }: ListedDevice): boolean => !!deviceType?.toLowerCase().includes('phod');
+
+/** Who has no entry for a camera may take no photo with it. */
+export function rightAt(user: AjaxHubUser, { id, deviceType }: ListedDevice): PhotoRight {
+  const entry = user.photoOnDemandPermissions?.find(({ targetDeviceId }) => targetDeviceId === id);
+  return {
+    active: entry?.active === true,
+    availabilityCondition: entry?.availabilityCondition ?? 'AVAILABLE_IF_DEVICE_ARMED',
+    targetDeviceId: id,
+    targetObjectType: entry?.targetObjectType ?? (deviceType?.toLowerCase().includes('outdoor') ? 'MOTION_CAM_OUTDOOR_PHOD' : 'MOTION_CAM_PHOD'),
+  };
+}
+
+export function withRightAt(user: AjaxHubUser, right: PhotoRight): AjaxHubUser {
+  const others = (user.photoOnDemandPermissions ?? []).filter(({ targetDeviceId }) => targetDeviceId !== right.targetDeviceId);
+  return { ...user, photoOnDemandPermissions: [...others, { ...right }] };
+}
+
+/** The right of a user at a camera, for `OpenHub.change`. */
+export function photoRight(userId: string, camera: ListedDevice): HubRecord<PhotoRight> {
+  const user = tail`users/${userId}`;
+  return {
+    address: below(user, camera.id),
+    read: async hub => rightAt(await hub.read(user, AjaxHubUser), camera),
+    save: (hub, body) => hub.order('sendCommandToUser', { boundUserId: userId, deviceId: camera.id, more: tail`photoOnDemand/permissions`, body }),
+  };
+}
