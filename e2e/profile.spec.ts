@@ -55,7 +55,12 @@ test('names and picture change in all clouds or in none, and the way back leads 
   const [old] = await filesOf(page, 'anna');
   await choosePicture(page, 'image/gif');
   await toast(page, 'Something went wrong');
+  await expect(page.getByText('Something went wrong')).toBeHidden();
+  await clouds.fail({ service: 'files', match: 'POST ', status: 403 });
+  await choosePicture(page, 'image/jpeg');
+  await toast(page, 'Something went wrong');
   expect(await filesOf(page, 'anna')).toEqual([old]);
+  await clouds.recover();
   await choosePicture(page, 'image/jpeg');
   await expect.poll(() => filesOf(page, 'anna')).toHaveLength(1);
   await expect.poll(() => filesOf(page, 'anna')).not.toEqual([old]);
@@ -97,6 +102,7 @@ test("the hub's phone number changes only with the codes that were sent", async 
 });
 
 test('a new password needs the old one, and Google stays linked', async ({ page, clouds }) => {
+  test.slow(); // many tries, until the backend blocks them
   await signIn(page, 'jonas@example.com');
   await openProfile(page);
   await button(page, 'Change password').click();
@@ -112,11 +118,12 @@ test('a new password needs the old one, and Google stays linked', async ({ page,
   await save(PASSWORD, 'Harbour2026');
   await toast(page, 'Failed to connect to the server');
   await clouds.recover();
-  for (let tries = 0; tries < 10; tries++) {
-    await save('Wrong123', 'Harbour2026');
+  await save('Wrong123', 'Harbour2026');
+  await toast(page, 'The current password is invalid!');
+  for (let tries = 1; tries < 10; tries++) {
+    await button(page, 'Save').click();
     await expect(button(page, 'Save')).toBeEnabled();
   }
-  await toast(page, 'The current password is invalid!');
   await save(PASSWORD, 'Harbour2026');
   await toast(page, 'Account has been temporarily disabled');
   await clouds.forward(6 * 60_000);
@@ -128,7 +135,7 @@ test('a new password needs the old one, and Google stays linked', async ({ page,
   await signIn(page, 'jonas@example.com', 'Harbour2026');
   await openProfile(page);
   await button(page, 'Link another account').click();
-  await expect(page.getByRole('button', { name: 'Google' }).getByRole('img', { name: 'Connected', exact: true })).toBeVisible();
+  await expect(button(page, 'Google Connected')).toBeVisible();
 });
 
 test('only a Google account with the same address can be linked', async ({ page, clouds }) => {
@@ -142,7 +149,7 @@ test('only a Google account with the same address can be linked', async ({ page,
     await (await opened).getByRole('button', { name: person }).click();
   };
   const providers = async () => (await clouds.state()).accounts.anna.providers.length as number;
-  await expect(google.getByRole('img', { name: 'Not connected' })).toBeVisible();
+  await expect(button(page, 'Google Not connected')).toBeVisible();
   for (const person of ['Kari Lund', 'Cancel']) {
     await choose(person);
     await toast(page, 'Error');
@@ -151,7 +158,7 @@ test('only a Google account with the same address can be linked', async ({ page,
   }
   await choose('Anna Berg');
   await toast(page, 'Account linked successfully.');
-  await expect(google.getByRole('img', { name: 'Connected', exact: true })).toBeVisible();
+  await expect(button(page, 'Google Connected')).toBeVisible();
   await google.click();
   expect(await providers()).toBe(1);
   expect((await clouds.state()).documents['Authentications_v2/anna'].provider.toSorted()).toEqual(['google.com', 'password']);

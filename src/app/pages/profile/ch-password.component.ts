@@ -64,6 +64,8 @@ export class ChPasswordComponent {
     oldPw: requiredText(),
   });
   private readonly carryOut = carryOutOnce();
+  /** It was sent, and nobody knows yet what became of it. */
+  private isInDoubt = false;
 
   protected readonly changePw = async (): Promise<void> => {
     const { password, passwordConfirm, oldPw } = this.chForm.getRawValue();
@@ -82,16 +84,15 @@ export class ChPasswordComponent {
   private async change(oldPw: string, password: string): Promise<void> {
     const email = this.email();
     const encrypted = await this.encryption.encrypt(password);
-    const { uid } = await this.carryOut(
-      async () => {
-        const user = await this.auth.firebaseAuth(email, oldPw);
-        if (!(await this.auth.getUserFromDbByEmail_v2(email))) throw new Error('The account has no record');
-        await this.firebase.changePassword(password);
-        return user;
-      },
-      () => this.auth.firebaseAuth(email, password),
-    );
-    // The password is changed all the same, and the next sign-in writes it.
+    const signInWithNew = () => this.auth.firebaseAuth(email, password);
+    const { uid } = await this.auth.firebaseAuth(email, oldPw).catch(error => {
+      if (!this.isInDoubt) throw error;
+      return signInWithNew();
+    });
+    if (!(await this.auth.getUserFromDbByEmail_v2(email))) throw new Error('The account has no record');
+    this.isInDoubt = true;
+    await this.carryOut(() => this.firebase.changePassword(password), signInWithNew);
+    // The password is changed whatever comes of this: the next sign-in writes it, too.
     await this.firebase.updateUserPwInAuthentications_v2(uid, encrypted).catch(error => this.logger.handleError(error));
   }
 
