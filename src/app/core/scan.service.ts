@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { Scanner } from '#platform/scanner';
+import { Scanner, type CodeKind } from '#platform/scanner';
 import { Overlays } from './overlays.ts';
 import { TranslatePipe } from './translate.pipe.ts';
 
@@ -10,9 +10,9 @@ export class ScanService {
   private readonly scanner = inject(Scanner);
   private readonly tp = inject(TranslatePipe);
 
-  /** What the code says; undefined when people closed the scanner. Fails when the camera does. */
-  async scan(): Promise<string | undefined> {
-    const text = await this.scanner.scan(this.tp.transform('SCAN_INFO'));
+  /** What the code says; undefined when people closed the scanner. Fails when the camera does. "any": also of other kinds. */
+  async scan(kind: CodeKind = 'QR'): Promise<string | undefined> {
+    const text = await this.scanner.scan(this.tp.transform('SCAN_INFO'), kind);
     if (text !== undefined) this.overlays.showToast(this.tp.transform('SCANNED_SUCC'), 500);
     return text;
   }
