@@ -32,8 +32,9 @@ export class AjaxUserEditPage {
   private readonly tp = inject(TranslatePipe);
 
   readonly user = input.required<AjaxHubUser>();
-  /** Nobody unbinds themselves here. */
   readonly isSelf = input(false);
+  /** Nobody unbinds themselves here, and nobody stays behind in a record that couldn't be read. */
+  readonly canDelete = input(false);
   /** Role and privacy stay as they are. */
   readonly isFixed = input(false);
   readonly system = input<SystemRecord>();

@@ -56,7 +56,7 @@ export class CrowPeople implements PanelPeople {
   async add(email = ''): Promise<void> {
     const system = this.membership.system();
     await this.membership.invite(async () => {
-      const answer = await this.modals.open(UserEditPage, { email, system }, FORM);
+      const answer = await this.modals.open(UserEditPage, { email, system, isUnknown: false }, FORM);
       if (answer) void this.users.run();
       return answer;
     });
@@ -70,7 +70,7 @@ export class CrowPeople implements PanelPeople {
   }
 
   private async edit(user: CrowPanelUser): Promise<void> {
-    if (await this.modals.open(UserEditPage, { user, system: this.membership.system() }, FORM)) await this.users.run();
+    if (await this.modals.open(UserEditPage, { user, system: this.membership.system(), isUnknown: !this.membership.isKnown() }, FORM)) await this.users.run();
   }
 
   private rowOf(user: CrowPanelUser): Person {

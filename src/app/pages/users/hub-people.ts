@@ -54,10 +54,12 @@ export class HubPeople implements PanelPeople {
   private readonly people = load(
     () => this.hub.list(tail`users`, AjaxHubUser),
     error => void this.logger.handleError(error),
+    { renews: this.current.renews },
   );
   private readonly invites = load(
     async () => ((await this.isGuest()) ? [] : this.hub.read(tail`invites`, Invites)),
     error => void this.logger.handleError(error),
+    { renews: this.current.renews },
   );
 
   private readonly role = computed(() => this.hub.rights.user.value()?.hubBindingRole);
@@ -173,7 +175,14 @@ export class HubPeople implements PanelPeople {
     const panel = await this.current.read();
     if (panel.type !== 'ajax') return;
     const isSelf = user.id === panel.userId;
-    const inputs = { user, isSelf, isFixed: isSelf && (await this.hasOwnAccount()), system: this.membership.system(), pro: user.hubBindingRole === 'PRO' };
+    const inputs = {
+      user,
+      isSelf,
+      isFixed: isSelf && (await this.hasOwnAccount()),
+      system: this.membership.system(),
+      canDelete: !isSelf && this.membership.isKnown(),
+      pro: user.hubBindingRole === 'PRO',
+    };
     const answer = await this.modals.open(AjaxUserEditPage, inputs, { cssClass: 'almostFullSizeModal' });
     if (answer === 'ADMIN_REMOVED') return this.leave();
     if (answer === 'USER_DELETED') this.people.update(people => people.filter(({ id }) => id !== user.id));
@@ -224,7 +233,7 @@ export class HubPeople implements PanelPeople {
       key: email,
       name: email,
       icon: 'person',
-      signs: [{ icon: 'trash-outline', text: this.tp.transform('DELETE'), run: () => this.withdraw(email) }],
+      signs: this.membership.isKnown() ? [{ icon: 'trash-outline', text: this.tp.transform('DELETE'), run: () => this.withdraw(email) }] : [],
     };
   }
 

@@ -12,6 +12,8 @@ export interface Act {
   run(): unknown;
 }
 
+export type State = 'is-armed' | 'is-disarmed' | 'is-warning';
+
 /** A row: made of what several clouds know, and never stored. */
 export interface Person {
   /** Also the name of the work that runs for this row. */
@@ -21,17 +23,20 @@ export interface Person {
   /** In place of the initials. */
   picture?: string | undefined;
   icon?: IconName;
+  state?: State;
   number?: number;
   /** What the person is there. */
   badge?: string | undefined;
   /** Decides who sees what cameras saw. */
   isPrivacyManager?: boolean;
-  notes?: readonly { text: string; state?: 'is-armed' | 'is-disarmed' | 'is-warning' }[];
+  notes?: readonly { text: string; state?: State }[];
   /** Below the name, with their words. */
   actions?: readonly Act[];
   /** At the row's end. */
   signs?: readonly Act[];
   open?(): unknown;
+  /** Says more, and opens nothing. */
+  tell?(): unknown;
 }
 
 export interface Section {

@@ -11,8 +11,8 @@ import type { Person } from './people.ts';
   selector: 'app-person-row',
   template: `
     @let who = person();
-    <ion-item [button]="!!who.open" [detail]="!!who.open" [lines]="last() ? 'none' : 'inset'" (click)="who.open?.()">
-      <span slot="start" class="row-icon" [class.busy]="busy()" aria-hidden="true">
+    <ion-item [button]="!!who.open || !!who.tell" [detail]="!!who.open" [lines]="last() ? 'none' : 'inset'" (click)="(who.open ?? who.tell)?.()">
+      <span slot="start" class="row-icon" [class]="who.state" [class.busy]="busy()" aria-hidden="true">
         @if (picture(); as address) {
           <img [src]="address" alt="" (error)="missing.set(address)" />
         } @else if (who.icon) {
@@ -44,9 +44,11 @@ import type { Person } from './people.ts';
     </ion-item>
     <ng-template #about>
       <h3 [class.own]="who.isOwn">
-        {{ who.name }}
+        @for (part of parts(); track $index) {
+          <span [textContent]="part"></span><wbr />
+        }
         @if (who.badge) {
-          <ion-badge color="light">{{ who.badge }}</ion-badge>
+          &ngsp;<ion-badge color="light">{{ who.badge }}</ion-badge>
         }
       </h3>
       @for (note of who.notes; track note.text) {
@@ -75,6 +77,8 @@ export class PersonRowComponent {
     const { picture } = this.person();
     return picture === this.missing() ? undefined : picture;
   });
+  /** A long address goes on below after its "@". */
+  protected readonly parts = computed(() => this.person().name.split(/(?<=@)/));
   protected readonly initials = computed(() =>
     this.person()
       .name.split(/\s+/)

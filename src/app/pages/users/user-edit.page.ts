@@ -70,6 +70,8 @@ export class UserEditPage implements OnInit {
   readonly user = input<CrowPanelUser>();
   /** The panel's record, if it has one. */
   readonly system = input<SystemRecord>();
+  /** Whether it has one couldn't be read: then nothing changes that must also stand there. */
+  readonly isUnknown = input.required<boolean>();
   /** Typed already. */
   readonly email = input<string>();
 
@@ -106,6 +108,7 @@ export class UserEditPage implements OnInit {
       for (const field of [userName, userCode]) field.updateValueAndValidity();
       return;
     }
+    if (this.isUnknown()) userCode.disable();
     const has = (area: number) => !!user.areas?.includes(area);
     this.form.patchValue({
       userName: user.name ?? '',

@@ -84,6 +84,14 @@ const rows = (page: HTMLElement) =>
   );
 const tools = (page: HTMLElement) => page.querySelector('.page-tools')?.textContent.trim();
 
+async function invite(page: HTMLElement, fields: Record<string, string>): Promise<HTMLElement> {
+  await click(page, '.page-tools ion-button');
+  const form = await appear(document.body, 'ion-modal', 'Invite user');
+  for (const [name, value] of Object.entries(fields)) await type(form, `[formControlName=${name}]`, value);
+  await click(form, '.page-foot ion-button', 'Invite');
+  return form;
+}
+
 describe('of a Crow panel', () => {
   beforeEach(() => {
     office = new BackOffice({
@@ -140,11 +148,7 @@ describe('of a Crow panel', () => {
     sdk.addUser
       .mockRejectedValueOnce(new HttpFailure('Refused', 406, { detail: 'Wrong credentials provided to CP' }))
       .mockResolvedValue({ id: 7, name: 'Per' });
-    await click(page, '.page-tools ion-button');
-    const form = await appear(document.body, 'ion-modal', 'Invite user');
-    const fields = { email: ' Per@Example.com'.trim(), userName: 'Per', userCode: '4567', ownUserCode: '1234' };
-    for (const [name, value] of Object.entries(fields)) await type(form, `[formControlName=${name}]`, value);
-    await click(form, '.page-foot ion-button', 'Invite');
+    const form = await invite(page, { email: 'Per@Example.com', userName: 'Per', userCode: '4567', ownUserCode: '1234' });
     expect(told().toasts).toEqual([expect.stringContaining('a permission to perform')]);
     office.failures.push(new Error('unavailable'));
     await click(form, '.page-foot ion-button', 'Invite');
@@ -155,6 +159,19 @@ describe('of a Crow panel', () => {
     office.invitations.next([...office.invitations.value, invitation('per@example.com', '777777')]);
     expect((await appear(document.body, 'ion-modal', '777777')).textContent).toContain('per@example.com');
     expect(JSON.stringify(told().log)).not.toMatch(/4567|1234|777777/);
+  });
+
+  it('knows a new user again whose answer got lost', async () => {
+    const page = await open('Home-crow-AABB');
+    sdk.addUser.mockImplementation(async () => {
+      sdk.getUsers.mockResolvedValue([
+        { id: 1, name: 'Per' },
+        { id: 9, name: 'Per' },
+      ]);
+      throw new HttpFailure('No connection', 0);
+    });
+    await invite(page, { email: 'per@example.com', userName: 'Per', userCode: '4567', ownUserCode: '1234' });
+    expect(office.users?.at(-1)).toMatchObject({ email: 'per@example.com', crowId: 9 });
   });
 });
 
@@ -196,6 +213,20 @@ describe('of a PowerManage panel', () => {
     await vi.waitFor(() => expect(toRoot).toHaveBeenCalledWith('/start-panel'));
     expect(told().toasts).toEqual([expect.stringContaining('has not been changed'), expect.stringContaining('enter the system again')]);
     expect(sdk.panelLogin.mock.calls).toMatchObject([[{ body: { user_code: '5678' } }]]);
+  });
+
+  it('leaves no code at the panel that nobody sees', async () => {
+    http.send.mockImplementation(async ({ body }) =>
+      succeed(
+        { GET_PARTITIONS: { data: { partitions: [{ id: 1 }] } }, CREATE_SLOTS_FOR_USERS: { assignedUsers: [{ userSlot: 2 }] } }[String(body.json.action)],
+      ),
+    );
+    const page = await open('Cabin-tyco-AABB');
+    office.failures.push(new Error('unavailable'));
+    const form = await invite(page, { email: 'per@example.com', userCode: '4567' });
+    await click(form, '.page-foot ion-button', 'Cancel');
+    await vi.waitFor(() => expect(sent().at(-1)).toMatchObject({ action: 'REMOVE_USER_FROM_PANEL', slotId: 2 }));
+    expect(office.users).toHaveLength(2);
   });
 
   it('offers nothing that an old server does not know', async () => {
