@@ -1,13 +1,9 @@
 import { Component, DestroyRef, computed, inject, input, signal, type OnInit } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { carryOutOnce } from '#core/carry-out-once';
 import { EncryptionService } from '#core/encryption.service';
 import { failureText } from '#core/failure-text';
@@ -18,6 +14,7 @@ import { Overlays } from '#core/overlays';
 import type { AccountRecord } from '#core/records';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { TranslateService, type TextKey } from '#core/translate.service';
 import { TypedSignIn, type HubSignIn } from '#core/typed-sign-in';
 import { ValidationPatterns } from '#core/validation-patterns';
@@ -38,15 +35,12 @@ const phone = () => requiredText(Validators.pattern(ValidationPatterns.phone));
   templateUrl: './ajax-auth.component.html',
   styleUrl: '../ui/form-modal.css',
   imports: [
+    ModalFrameComponent,
     BusyButtonComponent,
     IonButton,
-    IonContent,
     IonFooter,
-    IonHeader,
     IonInput,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
     LoadFailedComponent,
     ReactiveFormsModule,
     TranslatePipe,

@@ -1,14 +1,10 @@
 import { Component, DestroyRef, computed, inject, input, signal, type OnInit } from '@angular/core';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { carryOutOnce } from '#core/carry-out-once';
 import { meaningOf, type Meaning } from '#core/failure-text';
 import { InvitationService } from '#core/invitation.service';
@@ -18,6 +14,7 @@ import { oneAtATime } from '#core/one-at-a-time';
 import type { AccountRecord } from '#core/records';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { TypedSignIn, type TycoSignIn } from '#core/typed-sign-in';
 import { TYCO_SIGN_IN_WORDS, VendorTokens } from '#core/vendor-tokens';
 import { SdkService } from '#sdk/sdk.service';
@@ -48,16 +45,13 @@ const OTHER_WORDS: readonly [Meaning] = [[[], 'SOMETHING_WRONG', 2000]];
   templateUrl: './tyco-auth.component.html',
   styleUrl: '../ui/form-modal.css',
   imports: [
+    ModalFrameComponent,
     BusyButtonComponent,
     IonButton,
-    IonContent,
     IonFooter,
-    IonHeader,
     IonIcon,
     IonInput,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
     LoadFailedComponent,
     ReactiveFormsModule,
     TranslatePipe,

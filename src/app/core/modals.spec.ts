@@ -1,4 +1,4 @@
-import { Component } from '@angular/core';
+import { Component, input } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { appear, frame } from '#testing/page';
 import { Modals, ownModal } from './modals.ts';
@@ -20,4 +20,23 @@ it('opens a page once when it is tapped twice, and again later', async () => {
     await (await modals.top())!.dismiss(answer);
     expect(await opened).toBe(answer);
   }
+});
+
+@Component({ selector: 'app-room', template: '' })
+class RoomPage {
+  readonly own = ownModal<'CHANGED'>();
+  readonly room = input.required<string>();
+  readonly group = input<string>();
+}
+
+it('takes only what the page declares, and gives only its answers', () => {
+  const modals = { open: vi.fn() } as unknown as Modals;
+  void modals.open(RoomPage, { room: 'Hall' }).then(answer => answer === 'CHANGED');
+  // @ts-expect-error -- the room is missing
+  void modals.open(RoomPage, {});
+  // @ts-expect-error -- a room has no number
+  void modals.open(RoomPage, { room: 7 });
+  // @ts-expect-error -- it never answers that
+  void modals.open(RoomPage, { room: 'Hall' }).then(answer => answer === 'DELETED');
+  expect(modals.open).toHaveBeenCalledTimes(4);
 });

@@ -1,17 +1,12 @@
 import { Component, inject, signal } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import type { Language } from '#core/stored-values';
 import { TranslatePipe } from '#core/translate.pipe';
+import { ModalFrameComponent } from './modal-frame.component.ts';
 import { LANGUAGES, TranslateService } from '#core/translate.service';
 
 /** Long enough to see the mark move to the chosen language. */
@@ -21,14 +16,7 @@ const PAUSE = 200;
 @Component({
   selector: 'app-ch-language',
   template: `
-    <ion-header class="ion-no-border">
-      <ion-toolbar color="primary">
-        <ion-title
-          ><span class="title">{{ 'CHANGE_LANG' | tp }}</span></ion-title
-        >
-      </ion-toolbar>
-    </ion-header>
-    <ion-content>
+    <app-modal-frame [heading]="'CHANGE_LANG' | tp">
       <ion-radio-group [value]="currentLang()" [attr.aria-label]="'CHANGE_LANG' | tp" (ionChange)="choose($event.detail.value)">
         @for (language of languages; track language) {
           <ion-item lines="full">
@@ -37,10 +25,7 @@ const PAUSE = 200;
           </ion-item>
         }
       </ion-radio-group>
-    </ion-content>
-    <ion-footer class="ion-no-border">
-      <ion-button expand="full" fill="clear" (click)="cancel()">{{ 'CANCEL' | tp }}</ion-button>
-    </ion-footer>
+    </app-modal-frame>
   `,
   styles: `
     img {
@@ -49,7 +34,7 @@ const PAUSE = 200;
       border-radius: 4px;
     }
   `,
-  imports: [IonButton, IonContent, IonFooter, IonHeader, IonItem, IonRadio, IonRadioGroup, IonTitle, IonToolbar, TranslatePipe],
+  imports: [IonItem, IonRadio, IonRadioGroup, ModalFrameComponent, TranslatePipe],
 })
 export class ChLanguagePage {
   readonly own = ownModal<Language | ''>();
@@ -68,9 +53,5 @@ export class ChLanguagePage {
     } catch (error) {
       void this.logger.handleError(error);
     }
-  }
-
-  protected async cancel(): Promise<void> {
-    await this.own.close();
   }
 }

@@ -1,14 +1,10 @@
 import { Component, DestroyRef, computed, inject, input, signal, type OnInit } from '@angular/core';
 import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { carryOutOnce } from '#core/carry-out-once';
 import { failureText } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
@@ -18,6 +14,7 @@ import type { AccountRecord, SystemRecord } from '#core/records';
 import { requiredText } from '#core/required-text';
 import { ScanService } from '#core/scan.service';
 import { TranslatePipe } from '#core/translate.pipe';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
 import type { TextKey } from '#core/translate.service';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
@@ -35,16 +32,13 @@ const filled = () => requiredText(Validators.pattern(/\S/));
   templateUrl: './ajax-add.page.html',
   styleUrl: '../../ui/form-modal.css',
   imports: [
+    ModalFrameComponent,
     BusyButtonComponent,
     IonButton,
-    IonContent,
     IonFooter,
-    IonHeader,
     IonIcon,
     IonInput,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
     LoadFailedComponent,
     ReactiveFormsModule,
     TranslatePipe,
