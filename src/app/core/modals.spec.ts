@@ -30,7 +30,7 @@ class RoomPage {
 }
 
 it('takes only what the page declares, and gives only its answers', () => {
-  const modals = { open: vi.fn() } as unknown as Modals;
+  const modals = { open: vi.fn(async () => undefined) } as unknown as Modals;
   void modals.open(RoomPage, { room: 'Hall' }).then(answer => answer === 'CHANGED');
   // @ts-expect-error -- the room is missing
   void modals.open(RoomPage, {});
