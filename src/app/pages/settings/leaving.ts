@@ -1,0 +1,30 @@
+import { DestroyRef, Injectable, inject, signal } from '@angular/core';
+import { Navigation } from '#core/navigation';
+import { SessionService } from '#core/session.service';
+
+/** The ways out of a panel that isn't what it was. */
+@Injectable()
+export class Leaving {
+  private readonly navigation = inject(Navigation);
+  private readonly session = inject(SessionService);
+
+  /** People still read what has happened; nothing more can be changed. */
+  readonly hasBegun = signal(false);
+  private readonly timers: ReturnType<typeof setTimeout>[] = [];
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.timers.forEach(clearTimeout));
+  }
+
+  /** Who has gone elsewhere meanwhile stays there. */
+  later(milliseconds: number, step: () => unknown): void {
+    this.hasBegun.set(true);
+    this.timers.push(setTimeout(step, milliseconds));
+  }
+
+  /** To the list of systems. */
+  async leave(): Promise<void> {
+    await this.session.leavePanel();
+    await this.navigation.toRoot('/start-panel');
+  }
+}

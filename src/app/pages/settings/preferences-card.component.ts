@@ -1,0 +1,66 @@
+import { Component, booleanAttribute, inject, input, signal } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonSegment } from '@ionic/angular/ion-segment';
+import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
+import { Sound } from '#platform/sound';
+import { Store } from '#platform/store';
+import { AccountService } from '#core/account.service';
+import { LoggerService } from '#core/logger.service';
+import { ThemeService } from '#core/theme.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import { CurrentPanel } from '#panel/current-panel';
+import { SwitchComponent } from '#ui/switch.component';
+
+type Voice = 'female' | 'male';
+
+/** How the app speaks and looks on this phone. What a vendor's panel lets people switch comes inside, and stands first. */
+@Component({
+  selector: 'app-preferences-card',
+  templateUrl: './preferences-card.component.html',
+  imports: [IonCard, IonItem, IonSegment, IonSegmentButton, SwitchComponent, TranslatePipe],
+})
+export class PreferencesCardComponent {
+  private readonly account = inject(AccountService);
+  private readonly current = inject(CurrentPanel);
+  private readonly logger = inject(LoggerService);
+  private readonly sound = inject(Sound);
+  private readonly store = inject(Store);
+  protected readonly theme = inject(ThemeService);
+
+  /** It says what was armed. */
+  readonly speaks = input(false, { transform: booleanAttribute });
+
+  protected readonly isSpeaking = signal(false);
+  protected readonly voice = signal<Voice>('male');
+  /** The other brands have only the phone's. */
+  protected readonly hasThemes = ['norvane', 'tulvik'].includes(this.theme.brand);
+
+  constructor() {
+    void this.read();
+  }
+
+  private async read(): Promise<void> {
+    const { voiceFeedback, isFemaleVoice } = await this.store.read('voiceFeedback', 'isFemaleVoice');
+    this.isSpeaking.set(voiceFeedback === true);
+    this.voice.set(isFemaleVoice === true ? 'female' : 'male');
+  }
+
+  protected readonly speak = async (isOn: boolean): Promise<void> => {
+    await this.store.set('voiceFeedback', isOn);
+    this.isSpeaking.set(isOn);
+  };
+
+  protected async chooseVoice(voice: Voice): Promise<void> {
+    this.voice.set(voice);
+    await this.store.set('isFemaleVoice', voice === 'female');
+    await this.sound.play(`en/hello_${voice}`).catch(error => this.logger.handleError(error));
+  }
+
+  protected async chooseTheme(isDark: boolean): Promise<void> {
+    await this.theme.manualChange(isDark);
+    const [panel, user] = await Promise.all([this.current.read(), this.account.current()]);
+    const server = panel.type === 'tyco' ? { sU: panel.tyco.url, sV: panel.tyco.apiVersion } : {};
+    void this.logger.addLogItem(`DARK_MODE:${isDark}`, { info: panel.id, userEmail: user?.email, ...server });
+  }
+}
