@@ -108,6 +108,16 @@ export class SessionService {
     await this.store.remove('sessionToken', 'macAndName');
   }
 
+  /** The open panel has got another name: under it the app finds the panel at its next start. */
+  async renamePanel(key: string): Promise<void> {
+    await this.store.set('macAndName', key);
+  }
+
+  /** Signs this phone out of the hubs' cloud. */
+  async forgetHubs(): Promise<void> {
+    await this.store.remove('ajaxUID', 'ajaxToken', 'ajaxRole');
+  }
+
   /** For everything that still runs for the user. */
   end(): void {
     this.ends++;

@@ -36,8 +36,13 @@ export const mainRoutes: Routes = [
       { path: 'groups', loadComponent: () => import('#pages/groups/groups.page').then(({ GroupsPage }) => GroupsPage) },
       { path: 'groups/group-settings', redirectTo: 'groups' },
       { path: 'options', pathMatch: 'full', loadComponent: () => import('#pages/options/options.page').then(({ OptionsPage }) => OptionsPage) },
-<<<<<<< HEAD
-      { path: 'options/system-settings', ...plain('SYSTEM_SETTINGS') },
+      {
+        path: 'options/system-settings',
+        pathMatch: 'full',
+        loadComponent: () => import('#pages/settings/settings.page').then(({ SettingsPage }) => SettingsPage),
+      },
+      { path: 'options/system-settings/panel-edit', redirectTo: 'options/system-settings' },
+      { path: 'options/system-settings/emergency-phones', redirectTo: 'options/system-settings' },
       {
         path: 'options/system-settings/ajax-hub-settings/privacy',
         loadComponent: () => import('#pages/privacy/privacy.page').then(({ PrivacyPage }) => PrivacyPage),
@@ -47,16 +52,6 @@ export const mainRoutes: Routes = [
         path: 'options/system-settings/ajax-hub-settings/privacy/privacy-users',
         redirectTo: 'options/system-settings/ajax-hub-settings/privacy',
       },
-=======
-      {
-        path: 'options/system-settings',
-        pathMatch: 'full',
-        loadComponent: () => import('#pages/settings/settings.page').then(({ SettingsPage }) => SettingsPage),
-      },
-      { path: 'options/system-settings/panel-edit', redirectTo: 'options/system-settings' },
-      { path: 'options/system-settings/emergency-phones', redirectTo: 'options/system-settings' },
-      { path: 'options/system-settings/ajax-hub-settings/privacy', ...plain('PRIVACY', onlyWith('PRIVACY_ACCESS_SETTINGS')) },
->>>>>>> 5e8d1dc (Settings of a Crow panel: what it is, who may enter, emergency numbers, name, reset and deletion)
       { path: 'options/scheduler', ...plain('HOME_AUTOMATION') },
       { path: 'troubles', loadComponent: () => import('#pages/troubles/troubles.page').then(({ TroublesPage }) => TroublesPage) },
       { path: 'alarms', loadComponent: () => import('#pages/alarms/alarms.page').then(({ AlarmsPage }) => AlarmsPage) },

@@ -8,7 +8,7 @@ import { StatusValueComponent } from './status-value.component.ts';
   selector: 'app-status-rows',
   template: `
     <dl class="facts">
-      @for (line of lines(); track line.key) {
+      @for (line of lines(); track line.label) {
         <div [class.is-armed]="line.isWrong">
           <ion-icon [name]="line.icon" aria-hidden="true" />
           <dt>{{ line.label }}</dt>

@@ -1,0 +1,63 @@
+import type { TextKey } from '#core/translate.service';
+import type { AjaxHub } from '#panel/hub-records';
+import { either, measured, type Status, type StatusRow } from '#ui/status-row';
+
+const TYPES: Partial<Record<string, string>> = { HUB: 'Hub', HUB_PLUS: 'Hub Plus', HUB_2: 'Hub 2', HUB_2_PLUS: 'Hub 2 Plus' };
+const LEVELS = ['WEAK', 'NORMAL', 'STRONG'];
+
+type Form = StatusRow<AjaxHub>['form'];
+
+const says =
+  (isGood: (value: unknown) => boolean, good: TextKey, bad: TextKey, isWrong = true): Form =>
+  (value, tp): Status => ({ text: tp.transform(isGood(value) ? good : bad), isWrong: isWrong && !isGood(value) });
+
+const signalOf: Form = (value, tp) => {
+  const level = (value as { signalLevel?: string | null } | null)?.signalLevel;
+  if (!level) return { text: tp.transform('NO_DATA') };
+  if (level === 'NO_SIGNAL') return { text: tp.transform('NO_SIGNAL') };
+  const bars = LEVELS.indexOf(level) + 1;
+  return { text: bars ? tp.word(level) : '', ...(bars && { bars }) };
+};
+/** Without a level nobody knows, but it is there. */
+const hasWifi = (wifi: unknown) => !!wifi && !['NO_SIGNAL', null].includes((wifi as { signalLevel?: string | null }).signalLevel as string | null);
+const hasNetwork = (gsm: unknown) => !['UNKNOWN', null, undefined].includes((gsm as { networkStatus?: string } | null)?.networkStatus);
+const channels = (value: unknown) => (value ?? []) as string[];
+
+/** How a hub is. Its name and connection stand above. */
+export const HUB_STATUS: readonly StatusRow<AjaxHub>[] = [
+  { key: 'hubSubtype', label: 'HUB_TYPE', icon: 'hardware-chip-outline', form: type => ({ text: TYPES[String(type)] ?? '' }) },
+  { key: 'wifi', label: () => 'Wi-Fi', icon: 'wifi-outline', form: says(hasWifi, 'CONNECTED', 'NOT_CONNECTED') },
+  { key: 'wifi', label: tp => `Wi-Fi ${tp.transform('SIGNAL_STRENGTH')}`, icon: 'wifi-outline', form: signalOf },
+  {
+    key: 'battery',
+    label: 'BATTERY_CHARGE',
+    icon: 'battery-full-outline',
+    form: (battery, tp) => measured('%')((battery as AjaxHub['battery'])?.chargeLevelPercentage ?? null, tp),
+  },
+  { key: 'tampered', label: 'LID', icon: 'build-outline', form: either('OPEN', 'CLOSED', true) },
+  { key: 'externallyPowered', label: 'EXT_POWER', icon: 'power-outline', form: says(value => value === true, 'CONNECTED', 'NOT_CONNECTED', false) },
+  { key: 'gsm', label: 'CELLULAR_DATA', icon: 'cellular-outline', form: says(hasNetwork, 'CONNECTED', 'NOT_CONNECTED') },
+  { key: 'gsm', label: 'CELLULAR_SIGNAL_STRENGTH', icon: 'cellular-outline', form: signalOf },
+];
+
+/** Below its SIM cards. */
+export const HUB_NETWORK: readonly StatusRow<AjaxHub>[] = [
+  {
+    key: 'activeChannels',
+    label: 'ETHERNET',
+    icon: 'git-network-outline',
+    form: says(value => channels(value).includes('ETHERNET'), 'CONNECTED', 'NOT_CONNECTED', false),
+  },
+  {
+    key: 'noiseLevel',
+    label: tp => `${tp.transform('AVERAGE_NOISE')} (dBm)`,
+    icon: 'pulse-outline',
+    form: (value, tp) => {
+      const noise = value as Record<string, unknown> | null;
+      if (noise?.['high'] === true) return { text: tp.transform('NOISE_LEVEL_HIGH'), isWrong: true };
+      return { text: ['avgValueDataChannel', 'avgValueChannel1', 'avgValueChannel2'].map(channel => noise?.[channel] ?? '-').join(' / ') };
+    },
+  },
+];
+
+export const isOnline = ({ activeChannels }: AjaxHub): boolean => channels(activeChannels).length > 0;

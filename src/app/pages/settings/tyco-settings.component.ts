@@ -1,0 +1,153 @@
+import { Component, inject, type OnInit } from '@angular/core';
+import { IonAccordion } from '@ionic/angular/ion-accordion';
+import { IonAccordionGroup } from '@ionic/angular/ion-accordion-group';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import * as z from 'zod/mini';
+import { InvitationService } from '#core/invitation.service';
+import { load } from '#core/load';
+import { LoggerService } from '#core/logger.service';
+import { buildPanelKey } from '#core/panel-key';
+import type { OpenPanel } from '#core/session.service';
+import { SessionService } from '#core/session.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { CurrentPanel } from '#panel/current-panel';
+import { SdkService } from '#sdk/sdk.service';
+import { LoadedDirective } from '#ui/loaded.directive';
+import { linesOf, type StatusLine } from '#ui/status-row';
+import { StatusRowsComponent } from '#ui/status-rows.component';
+import { Leaving } from './leaving.ts';
+import { PanelName } from './panel-name.ts';
+import { PreferencesCardComponent } from './preferences-card.component.ts';
+import { SERVER_STATUS, type ServerStatus } from './tyco-status.ts';
+
+/** Milliseconds in which people read that the name has changed. */
+const READ = 1500;
+
+const text = z.nullish(z.string());
+const number = z.nullish(z.number());
+const flag = z.nullish(z.boolean());
+const Info = z.object({
+  manufacturer: text,
+  model: text,
+  serial: text,
+  enabled_partition_mode: flag,
+  alarm_amount: number,
+  alert_amount: number,
+  camera_amount: number,
+  trouble_amount: number,
+  features: z.nullish(z.record(z.string(), z.unknown())),
+});
+const FeatureSet = z.object({
+  events: z.nullish(z.object({ is_enabled: flag })),
+  partitions: z.nullish(z.object({ is_enabled: flag, max_partitions: number })),
+});
+type FeatureSet = z.infer<typeof FeatureSet>;
+
+/** In this order; those without a field stand in the feature set. */
+const FEATURES: readonly (readonly [label: TextKey, field: string | ((set: FeatureSet) => unknown)])[] = [
+  ['ALERTS', 'alerts'],
+  ['EVENTS', ({ events }) => events?.is_enabled],
+  ['DISABLING_SIREN', 'disabling_siren'],
+  ['ENABLING_SIREN', 'enabling_siren'],
+  ['OUTPUTS_SETUP', 'outputs_setup'],
+  ['SET_DATE_TIME', 'set_date_time'],
+  ['VIDEO_ON_DEMAND', 'video_on_demand'],
+  ['WIFI_CONNECTION', 'wi_fi_connection'],
+  ['PARTITIONS', ({ partitions }) => partitions?.is_enabled],
+];
+
+type PowerManage = Extract<OpenPanel, { type: 'tyco' }>;
+
+/** What a PowerManage server and the back office know of a panel. */
+@Component({
+  selector: 'app-tyco-settings',
+  templateUrl: './tyco-settings.component.html',
+  imports: [
+    IonAccordion,
+    IonAccordionGroup,
+    IonCard,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    LoadedDirective,
+    PreferencesCardComponent,
+    StatusRowsComponent,
+    TranslatePipe,
+  ],
+})
+export class TycoSettingsComponent implements OnInit {
+  private readonly current = inject(CurrentPanel);
+  private readonly leaving = inject(Leaving);
+  private readonly logger = inject(LoggerService);
+  private readonly name = inject(PanelName);
+  private readonly office = inject(InvitationService);
+  private readonly sdk = inject(SdkService);
+  private readonly session = inject(SessionService);
+  private readonly tp = inject(TranslatePipe);
+
+  protected readonly info = load(
+    () => this.ask(panel => this.read(panel)),
+    error => void this.logger.handleError(error),
+  );
+  /** Old servers know of none. */
+  protected readonly features = load<FeatureSet>(
+    () => this.ask(async ({ tyco }) => (tyco.apiVersion > 4 ? FeatureSet.parse(await this.sdk.getFeatureSet(tyco)) : {})),
+    error => void this.logger.handleError(error),
+  );
+
+  ngOnInit(): void {
+    void this.reload();
+  }
+
+  async reload(): Promise<void> {
+    await Promise.all([this.info.run(), this.features.run()]);
+  }
+
+  private async read({ name, id, tyco }: PowerManage) {
+    if (!(tyco.apiVersion > 0)) throw new Error('The version of the server is unknown');
+    const [info, system] = await Promise.all([this.sdk.getPanelInfoTyco(tyco), this.office.findSystem(id)]);
+    const { features, ...panel } = Info.parse(info);
+    const isNew = tyco.apiVersion > 4;
+    return { ...panel, name, isNew, features: features ?? {}, server: system?.serverUrl ?? '', versions: system?.serverVersions?.join(', ') ?? '-' };
+  }
+
+  protected linesOf(info: Omit<ServerStatus, 'max_partitions'>): StatusLine[] {
+    const set = this.features.state();
+    const partitions = set.status === 'ready' && set.value.partitions?.is_enabled ? set.value.partitions.max_partitions : undefined;
+    return linesOf(SERVER_STATUS, { ...info, max_partitions: partitions }, this.tp);
+  }
+
+  protected featuresOf(features: Record<string, unknown>, set: FeatureSet): { label: TextKey; isOn: boolean }[] {
+    return FEATURES.map(([label, field]) => ({ label, isOn: (typeof field === 'string' ? features[field] : field(set)) === true }));
+  }
+
+  /** The panel opens by its name: so the way leads over the list. */
+  protected async rename(): Promise<void> {
+    const { id, name } = await this.current.read();
+    const changed = await this.name.change({ name, rename: to => this.renameAtServer(to) });
+    if (!changed) return;
+    await this.session.renamePanel(buildPanelKey(changed, 'tyco', id));
+    this.leaving.later(READ, async () => {
+      this.logger.showToast(this.tp.transform('PANEL_RELOADED'), 1000);
+      await this.leaving.leave();
+    });
+  }
+
+  /** Old servers keep no names. */
+  private async renameAtServer(alias: string): Promise<void> {
+    await this.ask(async ({ id, tyco }) => {
+      if (tyco.apiVersion > 4) await this.sdk.updateTycoPanelName({ ...tyco, body: { panel_serial: id, alias } });
+    });
+  }
+
+  private ask<Reply>(call: (panel: PowerManage) => Promise<Reply>): Promise<Reply> {
+    return this.current.ask(async panel => {
+      if (panel.type !== 'tyco') throw new Error('No PowerManage panel is open');
+      return call(panel);
+    });
+  }
+}
