@@ -75,6 +75,19 @@ test('a command is acknowledged first, and its outcome arrives in the mirror', a
   assert.doesNotMatch(JSON.stringify(node('8')), /"utime":"0"/);
 });
 
+test('some devices take their time, and of some nobody hears again', async () => {
+  const { ask, clock, reportOn, node } = start();
+  const sleeping = await ask('controlNodeDoorLock', { panelId: CABIN.serial, ifd: '1301', value: 0 });
+  const lost = await ask('controlNodeBinarySwitch', { panelId: CABIN.serial, ifd: '1401', value: 255 });
+  clock.forward(19_000);
+  assert.equal(reportOn(sleeping.id), undefined);
+  clock.forward(2000);
+  assert.equal(reportOn(sleeping.id)?.data['status'], 'success');
+  assert.match(JSON.stringify(node('13')), /"mode":"0","cond":"3"/);
+  clock.forward(100_000);
+  assert.equal(reportOn(lost.id), undefined);
+});
+
 test('devices join, leave and can be given up', async () => {
   const { ask, clock, reportOn, node, mirror } = start();
   const change = (type: string) => ask('addRemoveDevice', { gatewayId: CABIN.serial, type });
@@ -134,6 +147,6 @@ test('answers every request of the screens, and only members', async () => {
   const parent = `projects/${PROJECT}/databases/(default)/documents/${gateway}`;
   const list = (person: Person) =>
     cloud.backend.documents.read({ targetId: 0, query: { parent, structuredQuery: { from: [{ collectionId: 'devices' }] } } }, claimsOf(tokenOf(person)));
-  assert.equal(list(ANNA).length, 7);
+  assert.equal(list(ANNA).length, 10);
   assert.throws(() => list(KARI), /No permission/);
 });

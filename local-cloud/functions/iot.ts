@@ -1,7 +1,7 @@
 // `iotRequests`: hands a command to the Z-Wave gateway of a panel. The gateway answers later, in the mirror of its devices.
 import { randomUUID } from 'node:crypto';
 import type { Data } from '../backend/values.ts';
-import { newPlug, reportTime } from '../home/zwave.ts';
+import { newPlug, reportTime, type AnswersAfter } from '../home/zwave.ts';
 import { refuse, type Reply, type Surroundings } from '../service.ts';
 import type { CloudFunction } from './functions.ts';
 
@@ -24,7 +24,7 @@ interface Command {
 interface Node extends Data {
   id: string;
   removed: boolean;
-  data: { id: string; failed?: boolean; endpoints: { interfaces: Record<string, Interface> }[] };
+  data: { id: string; failed?: boolean; answersAfter?: AnswersAfter; endpoints: { interfaces: Record<string, Interface> }[] };
 }
 
 interface Interface {
@@ -107,7 +107,9 @@ class Gateway {
       this.#nodes().find(({ data: { endpoints } }) => endpoints.some(({ interfaces }) => Object.values(interfaces).some(one => one.id === data.ifd)));
     const isAwake = (node: Node) => !JSON.stringify(node.data).includes('"utime":"0"');
     const node = find();
-    this.#later(node && isAwake(node) ? ANSWER_MS : WAKE_UP_MS, () => {
+    const { answersAfter = node && isAwake(node) ? ANSWER_MS : WAKE_UP_MS } = node?.data ?? {};
+    if (answersAfter === 'never') return;
+    this.#later(answersAfter, () => {
       const target = find();
       const isDone = !!target && !target.data.failed && obey(target, data, reportTime(this.#surroundings.clock));
       if (isDone) this.#saveNode(target);

@@ -16,8 +16,12 @@ const meter = (id: string, kilowattHours: string, watts: string): Data => ({
   zwif_meter_get_passiv: [{ meter: { value: kilowattHours, unit: '0' } }, { meter: { value: watts, unit: '2' } }, { meter: { value: '231.400', unit: '4' } }],
 });
 
-export function zwaveDevice(clock: Clock, node: string, name: string, interfaces: Data, more: Data = {}): Data {
-  return { id: `node-${node}`, name, removed: false, lastUpdated: clock.iso(), data: { id: node, endpoints: [{ interfaces }], ...more } };
+/** Milliseconds until a device has done what it was told; "never" for one whose answers get lost. */
+export type AnswersAfter = number | 'never';
+
+function zwaveDevice(clock: Clock, node: string, name: string, interfaces: Data | Data[], more: { failed?: true; answersAfter?: AnswersAfter } = {}): Data {
+  const endpoints = [interfaces].flat().map(interfaces => ({ interfaces }));
+  return { id: `node-${node}`, name, removed: false, lastUpdated: clock.iso(), data: { id: node, endpoints, ...more } };
 }
 
 /** What joins the gateway when somebody presses the button of a new device. */
@@ -37,6 +41,11 @@ export function zwaveOfHome(clock: Clock): Record<string, Data> {
     // Unplugged long ago: it never answers, and can be removed as failed.
     zwaveDevice(clock, '9', 'Old lamp', { SWITCH_BINARY: switched('901', false, '0') }, { failed: true }),
     zwaveDevice(clock, '11', '', { BATTERY: battery('1101', '64', now) }),
+    // Two sockets; the app commands the first.
+    zwaveDevice(clock, '12', 'Workbench', [{ SWITCH_BINARY: switched('1201', false, now) }, { SWITCH_BINARY: switched('1202', false, now) }]),
+    // Saves its battery: it wakes up 20 seconds after a command.
+    zwaveDevice(clock, '13', 'Boat house', { DOOR_LOCK: lock('1301', '255', '1', '0'), BATTERY: battery('1302', '55', '0') }, { answersAfter: 20_000 }),
+    zwaveDevice(clock, '14', 'Well pump', { SWITCH_BINARY: switched('1401', false, now) }, { answersAfter: 'never' }),
   ];
   return {
     [`ZwaveData/${GATEWAY}`]: {

@@ -38,7 +38,7 @@ export const routes: Routes = [
     loadComponent: () => import('./account/terms-and-conditions.page.ts').then(({ TermsAndConditionsPage }) => TermsAndConditionsPage),
   },
   { path: 'alarms', canActivate: [isSignedIn, toOpenPanel('alarms')], children: [] },
-  { path: 'zwave', canActivate: [isSignedIn], ...plain('Z-Wave') },
+  { path: 'zwave', canActivate: [isSignedIn, toOpenPanel('zwave')], children: [] },
   { path: 'norvane1-migration', ...plain('START_MIGRATE_V1') },
   { path: '**', redirectTo: 'login' },
 ];

@@ -35,6 +35,13 @@ interface Question<Name extends string> {
   ok?: TextKey;
 }
 
+/** Other words for a deletion that isn't a usual one. */
+interface Deletion {
+  header?: TextKey;
+  subHeader?: TextKey;
+  yes?: TextKey;
+}
+
 interface Alert {
   header: string;
   inputs?: AlertInput[];
@@ -133,9 +140,9 @@ export class Overlays {
   }
 
   /** True when it shall be deleted. */
-  async presentDelete(message: Message): Promise<boolean> {
-    const buttons = this.noAndYes(['CANCEL', 'YES_DELETE']);
-    const alert = await this.openAlert({ header: this.tp.transform('DELETE'), message, buttons });
+  async presentDelete(message: Message, { header = 'DELETE', subHeader, yes = 'YES_DELETE' }: Deletion = {}): Promise<boolean> {
+    const texts = { header: this.tp.transform(header), subHeader: subHeader && this.tp.transform(subHeader), message };
+    const alert = await this.openAlert({ ...texts, buttons: this.noAndYes(['CANCEL', yes]) });
     return (await alert.onDidDismiss()).role === 'confirm';
   }
 

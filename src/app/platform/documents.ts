@@ -1,10 +1,10 @@
 import { Injectable } from '@angular/core';
 import { Observable } from 'rxjs';
-import type { DocumentReference, QueryConstraint, Transaction } from 'firebase/firestore';
+import type { DocumentReference, DocumentSnapshot, QueryConstraint, SnapshotMetadata, Transaction, Unsubscribe } from 'firebase/firestore';
 
 export interface Query {
   /** Field, comparison, value; all must hold. */
-  where?: [field: string, comparison: '==' | '<' | '<=' | '>' | '>=' | 'array-contains' | 'in', value: unknown][];
+  where?: [field: string, comparison: '==' | '!=' | '<' | '<=' | '>' | '>=' | 'array-contains' | 'in', value: unknown][];
   /** Field, with "-" in front for the greatest first. */
   order?: string;
   limit?: number;
@@ -25,6 +25,9 @@ const load = () => import('./firebase-documents.ts');
 /** Milliseconds that a new connection may take before the next one is begun. */
 const CONNECTING = 5000;
 type Sdk = Awaited<ReturnType<typeof load>>;
+type Show = (found: DocumentSnapshot[], metadata: SnapshotMetadata) => void;
+/** So that it also tells when the connection is lost or back. */
+const WITH_SOURCE = { includeMetadataChanges: true };
 
 /** The product's document store. Every record found carries its document's id as `id`. */
 @Injectable({ providedIn: 'root' })
@@ -47,28 +50,32 @@ export class Documents {
 
   /** All records of a live query, again after each change, until the subscription ends. */
   live<T extends object>(collection: string, query: Query = {}): Observable<Answer<Found<T>>> {
+    return this.follow((sdk, show, fail) => sdk.onSnapshot(queryOf(sdk, collection, query), WITH_SOURCE, ({ docs, metadata }) => show(docs, metadata), fail));
+  }
+
+  /** As above, for the record with this id: a list of one, or an empty one. */
+  liveRecord<T extends object>(collection: string, id: string): Observable<Answer<Found<T>>> {
+    return this.follow((sdk, show, fail) =>
+      sdk.onSnapshot(sdk.doc(sdk.store, collection, id), WITH_SOURCE, found => show(found.exists() ? [found] : [], found.metadata), fail),
+    );
+  }
+
+  private follow<T extends object>(begin: (sdk: Sdk, show: Show, fail: (error: unknown) => void) => Unsubscribe): Observable<Answer<Found<T>>> {
     return new Observable(observer => {
       let isOver = false;
       let end = () => undefined as void;
       let wasCurrent = false;
-      this.ready().then(
-        sdk => {
-          if (isOver) return;
-          end = sdk.onSnapshot(
-            queryOf(sdk, collection, query),
-            { includeMetadataChanges: true },
-            result => {
-              const isCurrent = !result.metadata.fromCache;
-              // Only records that another query knows can come before the backend has answered.
-              if (isCurrent || wasCurrent || result.empty) this.isLost = !isCurrent;
-              wasCurrent = isCurrent;
-              observer.next({ records: result.docs.map(found => ({ ...(found.data() as T), id: found.id })), isCurrent });
-            },
-            error => observer.error(error),
-          );
-        },
-        error => observer.error(error),
-      );
+      const show: Show = (found, { fromCache }) => {
+        const isCurrent = !fromCache;
+        // Only records that another query knows can come before the backend has answered.
+        if (isCurrent || wasCurrent || !found.length) this.isLost = !isCurrent;
+        wasCurrent = isCurrent;
+        observer.next({ records: found.map(record => ({ ...(record.data() as T), id: record.id })), isCurrent });
+      };
+      const fail = (error: unknown) => observer.error(error);
+      this.ready().then(sdk => {
+        if (!isOver) end = begin(sdk, show, fail);
+      }, fail);
       return () => {
         isOver = true;
         end();

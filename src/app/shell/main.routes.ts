@@ -61,7 +61,9 @@ export const mainRoutes: Routes = [
       { path: 'imou-devices', ...plain('IMOU_DEVICES') },
       { path: 'messages', loadComponent: () => import('#pages/messages/messages.page').then(({ MessagesPage }) => MessagesPage) },
       { path: 'nexa', ...plain('NEXA') },
-      { path: 'zwave', ...plain('Z-Wave') },
+      { path: 'zwave', pathMatch: 'full', loadComponent: () => import('#pages/zwave/zwave.page').then(({ ZwavePage }) => ZwavePage) },
+      { path: 'zwave/add-remove', redirectTo: 'zwave' },
+      { path: 'zwave/zwave-settings', redirectTo: 'zwave' },
       { path: '**', redirectTo: 'control' }, // the app's own last route would ask people to sign in
     ],
   },

@@ -1,10 +1,10 @@
 import { linkedSignal, type Signal } from '@angular/core';
-import type { Load } from '#core/load';
+import type { Shown } from '#core/load';
 
-export const isWaiting = (loads: readonly Load<unknown>[]): boolean => loads.some(({ state }) => state().status === 'loading');
+export const isWaiting = (loads: readonly Shown<unknown>[]): boolean => loads.some(({ state }) => state().status === 'loading');
 
 /** True from the moment when all were answered, or have failed: also while they are read anew. */
-export const onceAnswered = (loads: () => readonly Load<unknown>[]): Signal<boolean> =>
+export const onceAnswered = (loads: () => readonly Shown<unknown>[]): Signal<boolean> =>
   linkedSignal<boolean, boolean>({
     source: () => !isWaiting(loads()),
     computation: (isAnswered, before) => isAnswered || !!before?.value,

@@ -3,7 +3,7 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonReorder } from '@ionic/angular/ion-reorder';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { doubtAbout, sinceWhen, type Load } from '#core/load';
+import { doubtAbout, sinceWhen, type Shown } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { HoldDirective } from '#ui/hold.directive';
@@ -40,9 +40,9 @@ export class DashboardCardComponent {
   readonly isFixed = input(false, { transform: booleanAttribute });
 
   /** What the card shows. It also tells when that can't be read, or is old. */
-  readonly loads = input<readonly Load<unknown>[]>([]);
+  readonly loads = input<readonly Shown<unknown>[]>([]);
   /** What else decides whether there is anything to show. When it fails, another card tells. */
-  readonly waitsFor = input<readonly Load<unknown>[]>([]);
+  readonly waitsFor = input<readonly Shown<unknown>[]>([]);
   /** There is nothing to show: no card. */
   readonly isEmpty = input(false);
   readonly retry = output();

@@ -18,6 +18,7 @@ import { SensorsCardComponent } from './sensors-card.component.ts';
 import { SmartLocksCardComponent } from './smart-locks-card.component.ts';
 import { TroublesCardComponent } from './troubles-card.component.ts';
 import { ZoneAlertsCardComponent } from './zone-alerts-card.component.ts';
+import { ZwaveCardComponent } from './zwave-card.component.ts';
 
 /** What is urgent, then the cards in the user's order. */
 @Component({
@@ -40,6 +41,7 @@ import { ZoneAlertsCardComponent } from './zone-alerts-card.component.ts';
     TranslatePipe,
     TroublesCardComponent,
     ZoneAlertsCardComponent,
+    ZwaveCardComponent,
   ],
 })
 export class DashboardComponent {

@@ -1,0 +1,84 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { filter, firstValueFrom, map } from 'rxjs';
+import { LoggerService } from '#core/logger.service';
+import { Overlays } from '#core/overlays';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { within } from '#core/within';
+import { ZwaveDataService } from '#panel/zwave/zwave-data.service';
+import { nameOf, type ZwaveDeviceEntry } from '#panel/zwave/zwave-devices';
+import { ZwaveHomeService } from '#panel/zwave/zwave-home';
+import { ZwaveOrders } from '#panel/zwave/zwave-orders';
+
+/** Milliseconds that the gateway gets to find out whether the device still answers. */
+const PATIENCE = 60_000;
+
+/** The gateway gives up only a device that doesn't answer any more. What people do first, and are asked when it did answer. */
+const ADVICE: Record<string, [first: TextKey, question: TextKey]> = {
+  SWITCH_BINARY: ['UNPLUG_DEVICE', 'UNPLUG_QUESTION'],
+  DOOR_LOCK: ['RESET_DOORLOCK_SETTINGS', 'RESET_DL_QUESTION'],
+};
+
+/** Takes devices off the gateway that are broken or gone, and so can't be removed in the usual way. */
+@Injectable()
+export class FailedDevices {
+  private readonly data = inject(ZwaveDataService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly home = inject(ZwaveHomeService);
+  private readonly logger = inject(LoggerService);
+  private readonly orders = inject(ZwaveOrders);
+  private readonly overlays = inject(Overlays);
+  private readonly tp = inject(TranslatePipe);
+
+  /** The question comes back until the device has gone or people give up. */
+  async remove(device: ZwaveDeviceEntry): Promise<void> {
+    while (this.home.has(device) && !this.destroyRef.destroyed && (await this.ask(device))) {
+      await this.overlays.presentLoading(this.tp.transform('PLEASE_WAIT'));
+      const isDone = await this.carryOut(device).finally(() => this.overlays.dismissLoading());
+      if (isDone) return;
+    }
+  }
+
+  private ask(device: ZwaveDeviceEntry): Promise<boolean> {
+    const [first] = ADVICE[device.type ?? ''] ?? [];
+    const message = [
+      { text: `${this.tp.transform('SELECTED_DEVICE')}:`, break: true },
+      { text: nameOf(device), bold: true, break: true },
+      { text: this.tp.transform('REMOVE_FAILED_DEVICE_INFO') },
+    ];
+    return this.overlays.presentDelete(message, { header: 'REMOVE_FAILED_DEVICE', yes: 'DELETE', ...(first && { subHeader: first }) });
+  }
+
+  private async carryOut(device: ZwaveDeviceEntry): Promise<boolean> {
+    try {
+      const status = await within(PATIENCE, this.order(device));
+      if (status === 'success') this.logger.showToast(this.tp.transform('DEVICE_REMOVED'), 3000);
+      else if (status === 'refused') this.logger.showToast(this.tp.transform('SOMETHING_WRONG'), 2000);
+      else this.explain(device);
+      return status === 'success';
+    } catch (error) {
+      void this.logger.handleError(error);
+      const isLate = (error as Error).message === 'No answer in time';
+      this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}${isLate ? `. ${this.tp.transform('PROCESS_ABORTED')}` : ''}`, 3000);
+      return false;
+    }
+  }
+
+  private async order({ device_id }: ZwaveDeviceEntry): Promise<string | undefined> {
+    const { isTaken, id } = await this.orders.removeFailed(device_id);
+    if (!isTaken || !id) return 'refused';
+    const event = this.data.getEventBySystemAndId(await this.orders.panelId(), id).pipe(
+      map(({ records }) => records[0]),
+      filter(event => !!event),
+      takeUntilDestroyed(this.destroyRef),
+    );
+    return (await firstValueFrom(event)).data.status;
+  }
+
+  private explain({ type }: ZwaveDeviceEntry): void {
+    const [, question] = ADVICE[type ?? ''] ?? [];
+    const failed = { text: `${this.tp.transform('REMOVE_DEVICE_FAILED')}.`, break: !!question };
+    this.logger.showToast([failed, ...(question ? [{ text: this.tp.transform(question) }] : [])], 6000);
+  }
+}

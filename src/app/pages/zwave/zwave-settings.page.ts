@@ -1,0 +1,68 @@
+import { Component, inject, input, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { load } from '#core/load';
+import { LoggerService } from '#core/logger.service';
+import { ownModal } from '#core/modals';
+import { TranslatePipe } from '#core/translate.pipe';
+import { ZwaveChoice, type ZwaveSectionOptions } from '#panel/zwave/zwave-choice';
+import { nameOf, type ZwaveDeviceEntry } from '#panel/zwave/zwave-devices';
+import { LoadedDirective } from '#ui/loaded.directive';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { SwitchComponent } from '#ui/switch.component';
+
+/** How this person wants to see the Z-Wave devices, on their own page and on the control page. Each change is kept at once. */
+@Component({
+  selector: 'app-zwave-settings',
+  templateUrl: './zwave-settings.page.html',
+  providers: [ZwaveChoice],
+  imports: [IonButton, IonCard, IonCheckbox, IonFooter, IonIcon, IonItem, LoadedDirective, ModalFrameComponent, SwitchComponent, TranslatePipe],
+})
+export class ZwaveSettingsPage implements OnInit {
+  readonly own = ownModal();
+  private readonly choice = inject(ZwaveChoice);
+  private readonly logger = inject(LoggerService);
+
+  readonly devices = input.required<readonly ZwaveDeviceEntry[]>();
+
+  protected readonly nameOf = nameOf;
+  protected readonly reading = load(
+    async () => ({ options: await this.choice.read(), hasRows: await this.choice.hasRows() }),
+    error => void this.logger.handleError(error),
+  );
+
+  ngOnInit(): void {
+    void this.reading.run();
+  }
+
+  protected showSection(show: boolean): Promise<void> {
+    return this.change(() => ({ show }));
+  }
+
+  /** In the order in which they were ticked. */
+  protected showDevice({ device_id }: ZwaveDeviceEntry, isShown: boolean): Promise<void> {
+    return this.change(({ devices }) => {
+      const others = devices.filter(id => id !== device_id);
+      return { devices: isShown ? [...others, device_id] : others };
+    });
+  }
+
+  private async change(edit: (options: ZwaveSectionOptions) => Partial<ZwaveSectionOptions>): Promise<void> {
+    try {
+      const options = await this.choice.change(edit);
+      this.reading.update(value => ({ ...value, options }));
+    } catch (error) {
+      this.logger.tell(error);
+      await this.reading.run();
+    }
+  }
+
+  protected readonly switchLayout = async (hasRows: boolean): Promise<void> => {
+    await this.choice.setRows(hasRows);
+    this.reading.update(value => ({ ...value, hasRows }));
+  };
+}
