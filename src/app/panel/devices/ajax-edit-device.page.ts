@@ -83,7 +83,7 @@ export class AjaxEditDevicePage implements OnInit {
       this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1500);
     } catch (error) {
       if (this.isUnpaired) return;
-      if (isOffline(error)) void this.readAnew(id);
+      if (isOffline(error) || (error as { status?: number }).status! >= 500) void this.readAnew(id);
       throw error;
     } finally {
       this.changes.update(changes => changes.filter(each => each !== change));
