@@ -52,6 +52,18 @@ it.each([
   expect(toRoot.mock.calls).toEqual([[target]]);
 });
 
+it.each([
+  ['PASSWORD', 'google.com', true], // linked since then
+  ['GOOGLE', 'google.com', false],
+  [null, 'password', true],
+])('offers a new password to people who came in with one: %s, %s', async (method, provider, isOffered) => {
+  localStorage.setItem('app.loginMethod', JSON.stringify(method));
+  auth.signInProvider.mockReset().mockResolvedValue(provider);
+  const page = await enter();
+  localStorage.removeItem('app.loginMethod');
+  expect(page.textContent.includes('Change password')).toBe(isOffered);
+});
+
 it('writes only what was typed, so that what another phone changed meanwhile stays', async () => {
   auth.getUserFromDbByEmail_v2.mockResolvedValueOnce({ ...anna, firstname: 'Anne' });
   const page = await enter();

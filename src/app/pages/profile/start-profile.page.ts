@@ -11,6 +11,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { AuthService } from '#core/auth.service';
 import { changesIn } from '#core/changes';
@@ -84,6 +85,7 @@ export class StartProfilePage {
   private readonly modals = inject(Modals);
   private readonly navigation = inject(Navigation);
   private readonly route = inject(ActivatedRoute);
+  private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
   private readonly unsaved = inject(Unsaved);
   private readonly vendorModals = inject(VendorModals);
@@ -138,8 +140,10 @@ export class StartProfilePage {
     }
   }
 
+  /** Linking an account gives an ID token of that provider, though people came in with their password. */
   private async readSignIn(): Promise<void> {
-    const provider = await this.auth.signInProvider().catch(error => void this.logger.handleError(error));
+    const method = await this.store.get('loginMethod');
+    const provider = method === 'PASSWORD' ? LoginProvider.PASSWORD : await this.auth.signInProvider().catch(error => void this.logger.handleError(error));
     this.hasPassword.set(provider === LoginProvider.PASSWORD);
   }
 
