@@ -112,11 +112,13 @@ function overlays(told: Told): Partial<Overlays> {
       told.questions.push(markup(message));
       return told.answers.shift() ?? true;
     },
-    presentInputs: async header => {
+    presentInputs: async (header, _fields, { accept = () => true } = {}) => {
       told.questions.push(header);
-      return told.typed.shift() as never;
+      for (let typed = told.typed.shift(); typed; typed = told.typed.shift()) if (await accept(typed as never)) return typed as never;
+      return undefined;
     },
     showAlert: async (header, subHeader) => void told.questions.push(`${header}\n${subHeader}`),
+    endQuestions: async () => undefined,
     closeModal: async () => undefined,
     closeTopModal: async () => false,
   };

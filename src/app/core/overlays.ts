@@ -27,10 +27,11 @@ interface Field {
   value?: string;
 }
 
-interface Question<Name extends string> {
-  message?: string;
-  /** False keeps the question open; the user must be told why. */
-  accept?: (values: Record<Name, string>) => boolean;
+export interface Question<Name extends string> {
+  subHeader?: string;
+  message?: string | undefined;
+  /** False keeps the question open; the user must be told why. It may take its time, for a cloud that has to accept it, too. */
+  accept?: (values: Record<Name, string>) => boolean | Promise<boolean>;
   /** On the button, in place of "OK". */
   ok?: TextKey;
 }
@@ -164,10 +165,11 @@ export class Overlays {
   async presentInputs<Name extends string>(
     header: string,
     fields: Record<Name, Field>,
-    { message, accept = () => true, ok = 'OK' }: Question<Name> = {},
+    { subHeader, message, accept = () => true, ok = 'OK' }: Question<Name> = {},
   ): Promise<Record<Name, string> | undefined> {
     const alert = await this.openAlert({
       header,
+      subHeader,
       message,
       inputs: (Object.entries(fields) as [Name, Field][]).map(([name, { text, isCode, isPhone, isEmail, value }]) => ({
         name,
@@ -197,7 +199,13 @@ export class Overlays {
   /** People are on another page by now: who asked can't use the answer any more, and what was opened there has gone, too. */
   async endWithPage(): Promise<void> {
     const modals = [...document.querySelectorAll<HTMLIonModalElement>('ion-modal:not(.overlay-hidden)')].reverse();
-    for (const overlay of [...this.asked, ...modals]) await overlay.dismiss(undefined, ENDED);
+    await this.endQuestions();
+    for (const modal of modals) await modal.dismiss(undefined, ENDED);
+  }
+
+  /** For a modal that goes while it asks something: that counts as "no". */
+  async endQuestions(): Promise<void> {
+    for (const alert of [...this.asked]) await alert.dismiss(undefined, ENDED);
   }
 
   private readonly asked = new Set<HTMLIonAlertElement>();

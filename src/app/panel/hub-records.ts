@@ -63,6 +63,10 @@ export const AjaxGroup = z.looseObject({
 export type AjaxGroup = z.infer<typeof AjaxGroup>;
 export const AjaxGroups = z.array(AjaxGroup);
 
+/** What somebody, or whoever holds a code or a card, may do with each group: "ARM" and "DISARM". */
+const groupsPermissions = z.nullish(z.array(z.looseObject({ groupId: z.string(), groupPermissions: texts })));
+export type GroupsPermissions = z.infer<typeof groupsPermissions>;
+
 /** What somebody may do at a hub. */
 export type HubPermission =
   | 'USER_ADD'
@@ -98,8 +102,7 @@ export const AjaxHubUser = z.looseObject({
   /** Of type `HubPermission`. */
   permissions: texts,
   imageUrls,
-  /** "ARM" and "DISARM", by group. */
-  groupsPermissions: z.nullish(z.array(z.looseObject({ groupId: z.string(), groupPermissions: texts }))),
+  groupsPermissions,
   /** One for each camera. */
   photoOnDemandPermissions: z.nullish(
     z.array(
@@ -115,6 +118,9 @@ export const AjaxHubUser = z.looseObject({
   ),
 });
 export type AjaxHubUser = z.infer<typeof AjaxHubUser>;
+
+/** All lists of a hub tell at least which records there are. */
+export const Listed = z.array(z.looseObject({ id: z.string() }));
 
 /** Only this much is certain in the list of a hub's devices. */
 export const ListedDevices = z.array(z.looseObject({ id: z.string(), deviceName: text, deviceType: text, color: text, roomId: text, groupId: text }));
@@ -149,3 +155,38 @@ export const AjaxDevice = z.looseObject({
   switchState: texts,
 });
 export type AjaxDevice = z.infer<typeof AjaxDevice>;
+
+/** For people who use the keypads, but aren't users of the hub. The code itself can't be read. */
+export const AjaxAccessCode = z.looseObject({
+  id: z.string(),
+  /** From 301 to 399, each once. */
+  index: z.number(),
+  name: text,
+  enabled: flag,
+  /** "NIGHT_MODE" */
+  armingPermissions: texts,
+  groupsPermissions,
+});
+export type AjaxAccessCode = z.infer<typeof AjaxAccessCode>;
+
+/** A card or a tag that keypads read. */
+export const AjaxAccessControlEntity = z.looseObject({
+  id: z.string(),
+  name: z.string(),
+  color: text,
+  /** "CARD" or "TAG" */
+  cardType: z.string(),
+  enabled: flag,
+  userBinding: z.nullish(
+    z.looseObject({
+      /** "EXISTING_USER" or "GUEST_USER" */
+      userBindingType: text,
+      userId: text,
+      // Only of guests; a user's own rights hold for the user's card.
+      /** "ARM_DISARM" and "NIGHT_MODE" */
+      generalPermissions: texts,
+      groupsPermissions,
+    }),
+  ),
+});
+export type AjaxAccessControlEntity = z.infer<typeof AjaxAccessControlEntity>;

@@ -21,7 +21,7 @@ export const mainRoutes: Routes = [
       { path: '', pathMatch: 'full', redirectTo: 'control' },
       { path: 'control', loadComponent: () => import('#pages/control/control.page').then(({ ControlPage }) => ControlPage) },
       { path: 'events', loadComponent: () => import('#pages/events/events.page').then(({ EventsPage }) => EventsPage) },
-      { path: 'keypads', ...plain('KEYPADS') },
+      { path: 'keypads', loadChildren: () => import('#pages/keypads/keypads.routes').then(({ keypadsRoutes }) => keypadsRoutes) },
       { path: 'camera', ...plain('CAMERAS') },
       { path: 'outputs', loadComponent: () => import('#pages/outputs/outputs.page').then(({ OutputsPage }) => OutputsPage) },
       { path: 'outputs/outputs-edit', redirectTo: 'outputs' },
@@ -51,6 +51,16 @@ export const mainRoutes: Routes = [
       {
         path: 'options/system-settings/ajax-hub-settings/privacy/privacy-users',
         redirectTo: 'options/system-settings/ajax-hub-settings/privacy',
+      },
+      {
+        path: 'options/system-settings/ajax-hub-settings',
+        pathMatch: 'full',
+        loadComponent: () => import('#pages/hub-settings/hub-settings.page').then(({ AjaxHubSettingsPage }) => AjaxHubSettingsPage),
+      },
+      {
+        path: 'options/system-settings/ajax-hub-settings/access-codes',
+        loadChildren: () => import('#pages/access-codes/access-codes.routes').then(({ accessCodesRoutes }) => accessCodesRoutes),
+        data: onlyWith('MASTER'),
       },
       { path: 'options/scheduler', ...plain('HOME_AUTOMATION') },
       { path: 'troubles', loadComponent: () => import('#pages/troubles/troubles.page').then(({ TroublesPage }) => TroublesPage) },

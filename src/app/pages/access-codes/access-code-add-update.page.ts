@@ -1,0 +1,85 @@
+import { Component, inject, input, type OnInit } from '@angular/core';
+import { FormGroup, ReactiveFormsModule, Validators, type AbstractControl, type ValidationErrors } from '@angular/forms';
+import { IonInput } from '@ionic/angular/ion-input';
+import { LoggerService } from '#core/logger.service';
+import { ownModal } from '#core/modals';
+import { requiredText } from '#core/required-text';
+import { TranslatePipe } from '#core/translate.pipe';
+import { ValidationPatterns } from '#core/validation-patterns';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { isTaken, type AccessCodes } from './access-codes.service.ts';
+
+/** A new access code. It answers true when there is one. */
+@Component({
+  selector: 'app-access-code-add-update',
+  template: `
+    <app-modal-frame word="ADD" [heading]="'ADD_ACCESS_CODE' | tp" [formGroup]="form" [save]="addAc">
+      <ion-input
+        class="required"
+        fill="outline"
+        labelPlacement="floating"
+        autocomplete="off"
+        formControlName="name"
+        [label]="'NAME' | tp"
+        [placeholder]="'SELECT_A_NAME' | tp"
+        [helperText]="'AC_NAME_INFO' | tp"
+      />
+      @for (code of codeFields; track code.name) {
+        <ion-input
+          class="required"
+          fill="outline"
+          labelPlacement="floating"
+          type="password"
+          inputmode="numeric"
+          autocomplete="off"
+          placeholder="****"
+          [clearOnEdit]="false"
+          [formControlName]="code.name"
+          [label]="code.label | tp"
+          [errorText]="code.error | tp"
+        />
+      }
+    </app-modal-frame>
+  `,
+  imports: [IonInput, ModalFrameComponent, ReactiveFormsModule, TranslatePipe],
+})
+export class AccessCodeAddUpdatePage implements OnInit {
+  readonly own = ownModal<true>();
+  private readonly logger = inject(LoggerService);
+  private readonly tp = inject(TranslatePipe);
+
+  readonly codes = input.required<AccessCodes>();
+
+  protected readonly codeFields = [
+    { name: 'accessCode', label: 'ACCESS_CODE', error: 'CODE_4_6_DIGIT' },
+    { name: 'accessCodeConfirm', label: 'ACCESS_CODE_CONFIRM', error: 'CODES_NOT_MATCH' },
+  ] as const;
+  protected readonly form = new FormGroup({
+    name: requiredText(),
+    accessCode: requiredText(Validators.pattern(ValidationPatterns.accessCode)),
+    accessCodeConfirm: requiredText(isSameAsCode),
+  });
+  private add?: ReturnType<AccessCodes['adding']>;
+
+  ngOnInit(): void {
+    this.add = this.codes().adding();
+    const { accessCode, accessCodeConfirm } = this.form.controls;
+    accessCode.valueChanges.subscribe(() => accessCodeConfirm.updateValueAndValidity());
+  }
+
+  protected readonly addAc = async (): Promise<void> => {
+    const { name, accessCode } = this.form.getRawValue();
+    try {
+      if (!(await this.add!(name, accessCode))) return this.logger.showToast(this.tp.transform('NO_FREE_CODE_ID'), 3000);
+    } catch (error) {
+      if (!isTaken(error)) throw error;
+      this.logger.markTold(error);
+      await this.logger.presentConfirmALert(this.tp.transform('FAILED_SAVE_AC'), this.tp.transform('CODE_ALREADY_USE'), true);
+      return;
+    }
+    this.logger.showToast(this.tp.transform('CODE_ADDED'));
+    await this.own.close(true);
+  };
+}
+
+const isSameAsCode = ({ value, parent }: AbstractControl): ValidationErrors | null => (value === parent?.get('accessCode')?.value ? null : { differs: true });

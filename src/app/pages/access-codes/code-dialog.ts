@@ -1,0 +1,70 @@
+import { Injectable, inject } from '@angular/core';
+import { LoggerService } from '#core/logger.service';
+import { oneAtATime } from '#core/one-at-a-time';
+import { Overlays } from '#core/overlays';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { ValidationPatterns } from '#core/validation-patterns';
+import { OpenHub } from '#panel/open-hub';
+import { isTaken } from './access-codes.service.ts';
+
+interface Typed {
+  code: string;
+  codeConfirm: string;
+}
+
+/** Sets the code that somebody types at a keypad, or the one for when somebody is forced to. */
+@Injectable()
+export class CodeDialog {
+  private readonly hub = inject(OpenHub);
+  private readonly logger = inject(LoggerService);
+  private readonly overlays = inject(Overlays);
+  private readonly tp = inject(TranslatePipe);
+  private readonly work = oneAtATime<'save'>();
+
+  /** A code can't be read back: so the dialog stays until the hub took it. */
+  async presentCodeAlert(accessCodeId: string, isDuress: boolean): Promise<void> {
+    const text = (access: TextKey, duress: TextKey) => this.tp.transform(isDuress ? duress : access);
+    await this.overlays.presentInputs(
+      text('UPDATE_ACCESS_CODE', 'UPDATE_DURESS_CODE'),
+      {
+        code: { text: text('ACCESS_CODE', 'DURESS_CODE'), isCode: true },
+        codeConfirm: { text: text('ACCESS_CODE_CONFIRM', 'DURESS_CODE_CONFIRM'), isCode: true },
+      },
+      {
+        subHeader: text('AC_UPDATE_INFO', 'DC_UPDATE_INFO'),
+        message: isDuress ? this.tp.transform('EMPTY_TO_DELETE') : undefined,
+        ok: 'SAVE',
+        accept: async typed => {
+          const fault = faultOf(typed, isDuress);
+          if (fault) this.logger.showToast(this.tp.transform(fault), 2000);
+          return !fault && this.save(accessCodeId, isDuress, typed.code);
+        },
+      },
+    );
+  }
+
+  private async save(accessCodeId: string, isDuress: boolean, newPassword: string): Promise<boolean> {
+    let isSaved = false;
+    await this.work.run('save', async () => {
+      try {
+        if (!newPassword) await this.hub.order('deleteAccessCodeDuressPassword', { accessCodeId });
+        else await this.hub.order(isDuress ? 'updateAccessCodeDuressPassword' : 'updateAccessCodePassword', { accessCodeId, newPassword });
+        isSaved = true;
+      } catch (error) {
+        return this.logger.tell(error, isTaken(error) ? 'CODE_ALREADY_USE' : 'ERRORMESSAGE', 2500);
+      }
+      if (newPassword) this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1500);
+      else this.logger.showToast(this.tp.transform('DURESS_CODE_DELETED'), 2500);
+    });
+    return isSaved;
+  }
+}
+
+/** Only who leaves both fields of the duress code empty wants to delete it. */
+function faultOf({ code, codeConfirm }: Typed, isDuress: boolean): TextKey | undefined {
+  if (isDuress && !code && !codeConfirm) return undefined;
+  if (!isDuress && (!code || !codeConfirm)) return 'INVALID_CODE';
+  if (code !== codeConfirm) return 'CODES_NOT_MATCH';
+  return ValidationPatterns.accessCode.test(code) ? undefined : 'CODE_4_6_DIGIT';
+}

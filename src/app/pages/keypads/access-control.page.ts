@@ -1,0 +1,63 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { Modals, ownModal } from '#core/modals';
+import { TranslatePipe } from '#core/translate.pipe';
+import { OpenHub } from '#panel/open-hub';
+import { DevicePictureComponent } from '#ui/device-picture.component';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { cardPicture } from './card-step.component.ts';
+import type { Cards } from './cards.service.ts';
+import { EditAccessControlPage } from './edit-access-control.page.ts';
+
+/** Whose a card or tag is, and whether keypads take it. */
+@Component({
+  selector: 'app-access-control',
+  template: `
+    @if (card(); as its) {
+      <app-modal-frame [heading]="its.name">
+        @if (rights.isMaster() && rights.canChange()) {
+          <ion-button slot="bar" [attr.aria-label]="'SETTINGS' | tp" (click)="editAc()"
+            ><ion-icon slot="icon-only" name="settings-outline" aria-hidden="true"
+          /></ion-button>
+        }
+        <div class="page-body">
+          <div class="spotlight"><app-device-picture style="--picture-size: 136px" [address]="pictureOf(its.cardType, its.color)" /></div>
+          <ion-card>
+            <dl class="facts">
+              <div>
+                <ion-icon name="person-outline" aria-hidden="true" />
+                <dt>{{ 'USER' | tp }}</dt>
+                <dd>{{ cards().holderOf(its) }}</dd>
+              </div>
+              <div [class.is-armed]="!its.enabled">
+                <ion-icon name="filter-circle-outline" aria-hidden="true" />
+                <dt>{{ 'ACTIVE' | tp }}</dt>
+                <dd>{{ (its.enabled ? 'YES' : 'NO') | tp }}</dd>
+              </div>
+            </dl>
+          </ion-card>
+        </div>
+      </app-modal-frame>
+    }
+  `,
+  imports: [DevicePictureComponent, IonButton, IonCard, IonIcon, ModalFrameComponent, TranslatePipe],
+})
+export class AccessControlPage {
+  /** It was removed: with the card at hand, or without. */
+  readonly own = ownModal<'SUCCESS' | 'DEVICE_DELETED'>();
+  private readonly modals = inject(Modals);
+  protected readonly rights = inject(OpenHub).rights;
+
+  readonly cards = input.required<Cards>();
+  readonly id = input.required<string>();
+
+  protected readonly card = computed(() => this.cards().find(this.id()));
+  protected readonly pictureOf = cardPicture;
+
+  protected async editAc(): Promise<void> {
+    const answer = await this.modals.open(EditAccessControlPage, { cards: this.cards(), id: this.id() }, { cssClass: 'mini-modal' });
+    if (answer) await this.own.close(answer);
+  }
+}

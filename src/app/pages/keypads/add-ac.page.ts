@@ -1,0 +1,66 @@
+import { Component, DestroyRef, computed, inject, input, signal, type OnInit } from '@angular/core';
+import { LoggerService } from '#core/logger.service';
+import { ownModal } from '#core/modals';
+import { Overlays } from '#core/overlays';
+import { TranslatePipe } from '#core/translate.pipe';
+import { OpenHub } from '#panel/open-hub';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
+import type { CardOperation } from './card-operation.ts';
+import { CardStepComponent, isCard } from './card-step.component.ts';
+
+/** Milliseconds that people have to read that it worked. */
+export const READING = 2000;
+
+/** Leads somebody at a keypad through adding a card or tag. One that is full can be reset: then it isn't added yet. */
+@Component({
+  selector: 'app-add-ac',
+  template: `
+    <app-modal-frame [heading]="(isReset() ? 'RESET' : isCard() ? 'ADD_ACCESS_CARD' : 'ADD_ACCESS_TAG') | tp">
+      <app-card-step [operation]="operation()" [cardType]="cardType()" [done]="isReset() ? 'RESETED_SUCC' : 'ADDED_SUCC'" />
+    </app-modal-frame>
+  `,
+  imports: [CardStepComponent, ModalFrameComponent, TranslatePipe],
+})
+export class AddAcPage implements OnInit {
+  readonly own = ownModal<'SUCCESS' | 'ADD_CANCELLED'>();
+  private readonly hub = inject(OpenHub);
+  private readonly logger = inject(LoggerService);
+  private readonly overlays = inject(Overlays);
+  private readonly tp = inject(TranslatePipe);
+
+  readonly operation = input.required<CardOperation>();
+  readonly cardType = input.required<string>();
+
+  protected readonly isCard = computed(() => isCard(this.cardType()));
+  protected readonly isReset = signal(false);
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => void this.overlays.endQuestions());
+  }
+
+  ngOnInit(): void {
+    void this.follow();
+  }
+
+  private async follow(): Promise<void> {
+    const result = await this.operation().result;
+    if (result === 'expired') {
+      this.logger.showToast(this.tp.transform('OPERATION_EXP'), 2500);
+      await this.own.close('ADD_CANCELLED');
+    } else if (result === 'done') {
+      await new Promise(resolve => setTimeout(resolve, READING));
+      await this.own.close(this.isReset() ? 'ADD_CANCELLED' : 'SUCCESS');
+    } else if (result === 'full') await this.offerReset();
+  }
+
+  private async offerReset(): Promise<void> {
+    if (!(await this.logger.presentConfirmALert(this.tp.transform('ERROR'), this.tp.transform('RESET_INFO')))) return;
+    try {
+      await this.operation().start(() => this.hub.order('formatAccessCard'));
+    } catch (error) {
+      return this.logger.tell(error);
+    }
+    this.isReset.set(true);
+    await this.follow();
+  }
+}

@@ -1,0 +1,75 @@
+import { Component, DestroyRef, computed, inject, type OnInit } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { valueOf } from '#core/load';
+import { LoggerService } from '#core/logger.service';
+import { Modals } from '#core/modals';
+import { TranslatePipe } from '#core/translate.pipe';
+import { DeviceMarksComponent } from '#panel/device-marks.component';
+import type { AjaxAccessControlEntity, AjaxDevice } from '#panel/hub-records';
+import { loadOfHub } from '#panel/load-of-hub';
+import { OpenHub } from '#panel/open-hub';
+import { DevicePictureComponent } from '#ui/device-picture.component';
+import { hubPicture } from '#ui/device-pictures';
+import { LoadedDirective } from '#ui/loaded.directive';
+import { cardPicture } from './card-step.component.ts';
+import { Cards } from './cards.service.ts';
+
+/** Milliseconds until the hub's cloud lists a new card. */
+const LISTED = 4000;
+const LOOK = { cssClass: 'mini-modal' };
+
+/** A hub's keypads, and the cards and tags that they read. */
+@Component({
+  selector: 'app-hub-keypads',
+  templateUrl: './hub-keypads.component.html',
+  providers: [Cards],
+  imports: [DeviceMarksComponent, DevicePictureComponent, IonCard, IonIcon, IonItem, IonLabel, LoadedDirective, TranslatePipe],
+})
+export class HubKeypadsComponent implements OnInit {
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly hub = inject(OpenHub);
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  protected readonly service = inject(Cards);
+  private readonly tp = inject(TranslatePipe);
+
+  protected readonly rights = this.hub.rights;
+  protected readonly keypads = loadOfHub(() => this.hub.devices(({ deviceType }) => !!deviceType?.toLowerCase().includes('keypad')));
+  protected readonly rooms = loadOfHub(() => this.hub.rooms());
+  private readonly hubReading = loadOfHub(() => this.hub.hub());
+
+  /** Only this type reads cards. */
+  protected readonly nfcKeypadAvailable = computed(() => !!valueOf(this.keypads)?.some(({ deviceType }) => deviceType.toLowerCase() === 'keypadplus'));
+
+  protected readonly pictureOf = ({ deviceType, color }: AjaxDevice) => hubPicture(deviceType, color);
+  protected readonly cardPictureOf = ({ cardType, color }: AjaxAccessControlEntity) => cardPicture(cardType, color);
+
+  ngOnInit(): void {
+    void this.reload();
+  }
+
+  async reload(): Promise<void> {
+    const { cards, users } = this.service;
+    await Promise.all([this.keypads, this.rooms, this.hubReading, cards, users].map(reading => reading.run()));
+  }
+
+  protected roomOf({ roomId }: AjaxDevice): string {
+    return valueOf(this.rooms)?.find(({ id }) => id === roomId)?.roomName ?? '';
+  }
+
+  protected async presentEditAccessControl(): Promise<void> {
+    const { NewAccessControlPage } = await import('./new-access-control.page.ts');
+    if (!(await this.modals.open(NewAccessControlPage, { cards: this.service }, LOOK))) return;
+    this.logger.showToast(`${this.tp.transform('RELOAD_DEV')}...`);
+    await new Promise(resolve => setTimeout(resolve, LISTED));
+    if (!this.destroyRef.destroyed) await this.service.cards.run();
+  }
+
+  protected async presentAccessControlPage({ id }: AjaxAccessControlEntity): Promise<void> {
+    const { AccessControlPage } = await import('./access-control.page.ts');
+    if (await this.modals.open(AccessControlPage, { cards: this.service, id }, LOOK)) this.service.forget(id);
+  }
+}

@@ -1,0 +1,44 @@
+import { Component, inject, signal, viewChild } from '@angular/core';
+import type { ViewWillEnter } from '@ionic/angular/common';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import type { PanelType } from '#core/stored-values';
+import { TranslatePipe } from '#core/translate.pipe';
+import { CurrentPanel } from '#panel/current-panel';
+import { PageFrameComponent } from '#ui/page-frame.component';
+import { CrowKeypadsComponent } from './crow-keypads.component.ts';
+import { HubKeypadsComponent } from './hub-keypads.component.ts';
+
+/** The keypads of the open panel; of a hub also what they read. A PowerManage panel tells of none. */
+@Component({
+  selector: 'app-keypads',
+  template: `
+    <app-page-frame [reload]="refresh">
+      @switch (type()) {
+        @case ('crow') {
+          <app-crow-keypads #list />
+        }
+        @case ('ajax') {
+          <app-hub-keypads #list />
+        }
+        @case ('tyco') {
+          <div class="blank"><ion-icon name="keypad-outline" aria-hidden="true" />{{ 'NO_KEYPAD_ADDED' | tp }}</div>
+        }
+      }
+    </app-page-frame>
+  `,
+  imports: [CrowKeypadsComponent, HubKeypadsComponent, IonIcon, PageFrameComponent, TranslatePipe],
+})
+export class KeypadsPage implements ViewWillEnter {
+  private readonly current = inject(CurrentPanel);
+
+  protected readonly type = signal<PanelType | undefined>(undefined);
+  private readonly list = viewChild<{ reload(): Promise<void> }>('list');
+
+  async ionViewWillEnter(): Promise<void> {
+    const isBack = !!this.type();
+    this.type.set((await this.current.read()).type);
+    if (isBack) await this.refresh();
+  }
+
+  protected readonly refresh = async (): Promise<void> => this.list()?.reload();
+}
