@@ -30,11 +30,7 @@ import type { AjaxDevice } from './hub-records.ts';
         <small><ion-icon name="book-outline" color="secondary" aria-hidden="true" />{{ 'OPEN' | tp }}</small>
       }
       @if (its.tampered || its.bypassState?.length) {
-        <small
-          ><ion-icon name="alert-circle-outline" color="warning" aria-hidden="true" />{{
-            (its.tampered ? 'TAMPER_ALARM' : 'BYPASS') | tp
-          }}</small
-        >
+        <small><ion-icon name="alert-circle-outline" color="warning" aria-hidden="true" />{{ (its.tampered ? 'TAMPER_ALARM' : 'BYPASS') | tp }}</small>
       }
     }
   `,

@@ -65,8 +65,7 @@ export class AccessCodeSettingsPage implements OnInit {
 
   protected readonly rename = (name: string) => this.change(code => ({ ...code, name }));
   protected readonly renumber = (index: number) => this.change(code => ({ ...code, index }));
-  protected readonly allow = (groups: readonly string[]) =>
-    this.change(code => ({ ...code, groupsPermissions: allowGroups(code.groupsPermissions, groups) }));
+  protected readonly allow = (groups: readonly string[]) => this.change(code => ({ ...code, groupsPermissions: allowGroups(code.groupsPermissions, groups) }));
   protected readonly allowNightMode = (isAllowed: boolean) =>
     this.change(code => ({ ...code, armingPermissions: withRight(code.armingPermissions, 'NIGHT_MODE', isAllowed) }));
 

@@ -50,18 +50,7 @@ const RENAMING = 2500;
 @Component({
   selector: 'app-ajax-hub-settings',
   templateUrl: './hub-settings.page.html',
-  imports: [
-    DevicePictureComponent,
-    IonCard,
-    IonIcon,
-    IonItem,
-    IonLabel,
-    IonSpinner,
-    LoadedDirective,
-    PageFrameComponent,
-    TextComponent,
-    TranslatePipe,
-  ],
+  imports: [DevicePictureComponent, IonCard, IonIcon, IonItem, IonLabel, IonSpinner, LoadedDirective, PageFrameComponent, TextComponent, TranslatePipe],
 })
 export class AjaxHubSettingsPage implements ViewWillEnter {
   private readonly account = inject(AccountService);

@@ -27,8 +27,7 @@ import { TIME, type CardOperation } from './card-operation.ts';
           <app-device-picture style="--picture-size: 168px" [address]="picture()" />
           <h2>{{ (isCard() ? 'BRING_CARD_TO_KP' : 'BRING_TAG_TO_KP') | tp }}</h2>
           <div class="time-left" role="timer" aria-live="off" [style.--left]="work.timeLeft() / time">
-            <b>{{ work.timeLeft() }}</b
-            >s {{ 'LEFT' | tp }}
+            <b>{{ work.timeLeft() }}</b>s {{ 'LEFT' | tp }}
           </div>
         }
         @case ('done') {
