@@ -53,7 +53,7 @@ export class CardOperation implements OnDestroy {
   /** In the words of the hub's cloud. */
   readonly failure = signal('');
   /** How it ended. Never, when it was left. */
-  result: Promise<Result> = new Promise(() => undefined);
+  result = new Promise<Result>(() => undefined);
 
   /** The hub may wait for a card. "unsure": the answer to the order, or to the last word, was lost. */
   private cardMode: 'off' | 'on' | 'unsure' = 'off';
