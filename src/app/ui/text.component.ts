@@ -5,7 +5,7 @@ import { savedAtOnce } from './saved-at-once.ts';
 
 /**
  * A text, saved as `app-number` saves what is typed: when its field is left, and when its view is closed. An emptied field takes
- * its old text back. A `code` is never shown: its field is empty again as soon as it was saved.
+ * its old text back. The same text typed again is saved again: what follows from it may have failed. A `code` is never shown: its field is empty again as soon as it was saved.
  */
 @Component({
   selector: 'app-text',
@@ -73,6 +73,6 @@ export class TextComponent {
     if (wanted === undefined) return;
     this.draft.set(undefined);
     this.isRefused.set(wanted.length > this.longest());
-    if (wanted && !this.isRefused() && wanted !== this.saved.shown()) void this.saved.change(wanted);
+    if (wanted && !this.isRefused()) void this.saved.change(wanted);
   }
 }

@@ -8,6 +8,7 @@ import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
 import { DeviceMarksComponent } from '#panel/device-marks.component';
+import { DeviceViews } from '#panel/devices/device-views';
 import type { AjaxAccessControlEntity, AjaxDevice } from '#panel/hub-records';
 import { loadOfHub } from '#panel/load-of-hub';
 import { OpenHub } from '#panel/open-hub';
@@ -35,6 +36,7 @@ export class HubKeypadsComponent implements OnInit {
   private readonly modals = inject(Modals);
   protected readonly service = inject(Cards);
   private readonly tp = inject(TranslatePipe);
+  private readonly views = inject(DeviceViews);
 
   protected readonly rights = this.hub.rights;
   protected readonly keypads = loadOfHub(() => this.hub.devices(({ deviceType }) => !!deviceType?.toLowerCase().includes('keypad')));
@@ -58,6 +60,10 @@ export class HubKeypadsComponent implements OnInit {
 
   protected roomOf({ roomId }: AjaxDevice): string {
     return valueOf(this.rooms)?.find(({ id }) => id === roomId)?.roomName ?? '';
+  }
+
+  protected async editKeypad(keypad: AjaxDevice): Promise<void> {
+    await this.views.show(keypad, this.keypads, this.rooms);
   }
 
   protected async presentEditAccessControl(): Promise<void> {
