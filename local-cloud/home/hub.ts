@@ -74,6 +74,7 @@ function emptyHub(id: string, name: string, key: string, color: string): Hub {
     cards: {},
     cardOperation: null,
     cardIsFull: false,
+    cardWaitsAt: null,
     logs: {},
   };
 }

@@ -13,9 +13,10 @@ export function accessCodes(cloud: HubCloud): Answers {
     if (!Number.isInteger(index) || index < 301 || index > 399 || !isFree) throw new Refusal(400, 'Validation error', [{ field: 'index' }]);
     return index;
   };
-  const checkPassword = (hub: Hub, password: unknown): string => {
+  /** `own` is what it replaces: whoever sends the same again, because the answer was lost, is told that it is so. */
+  const checkPassword = (hub: Hub, password: unknown, own?: string | null): string => {
     if (typeof password !== 'string' || !/^\d{4,6}$/.test(password)) throw new Refusal(400, 'Validation error', [{ field: 'password' }]);
-    const isUsed = Object.values(hub.accessCodes).some(other => [other.password, other.duressPassword].includes(password));
+    const isUsed = password !== own && Object.values(hub.accessCodes).some(other => [other.password, other.duressPassword].includes(password));
     if (isUsed) throw new Refusal(409, 'Validation error', [{ objectType: 'NewAccessCode', field: 'password', error: 'NOT UNIQUE' }]);
     return password;
   };
@@ -45,10 +46,12 @@ export function accessCodes(cloud: HubCloud): Answers {
       delete hub.accessCodes[found(hub.accessCodes, place['accessCodeId'], 'ACCESS_CODE').id];
     }),
     updateAccessCodePassword: cloud.inHub(rights, ({ hub, place, body }) => {
-      found(hub.accessCodes, place['accessCodeId'], 'ACCESS_CODE').password = checkPassword(hub, body['newPassword']);
+      const code = found(hub.accessCodes, place['accessCodeId'], 'ACCESS_CODE');
+      code.password = checkPassword(hub, body['newPassword'], code.password);
     }),
     updateAccessCodeDisarmPassword: cloud.inHub(rights, ({ hub, place, body }) => {
-      found(hub.accessCodes, place['accessCodeId'], 'ACCESS_CODE').duressPassword = checkPassword(hub, body['newPassword']);
+      const code = found(hub.accessCodes, place['accessCodeId'], 'ACCESS_CODE');
+      code.duressPassword = checkPassword(hub, body['newPassword'], code.duressPassword);
     }),
     deleteAccessCodeDisarmPassword: cloud.inHub(rights, ({ hub, place }) => {
       found(hub.accessCodes, place['accessCodeId'], 'ACCESS_CODE').duressPassword = null;

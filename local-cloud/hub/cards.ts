@@ -5,8 +5,8 @@ import { aboutPart } from './events.ts';
 import { found, newId, notFound, Refusal, type HubCloud } from './hub-cloud.ts';
 import type { Card, CardOperation, Hub } from './state.ts';
 
-/** So often an app is told to choose a keypad, then to bring the card. */
-const STEPS = { SELECT_KEYPAD: 2, PUT_CARD_TO_KEYPAD: 2 };
+/** An app is told each of them twice: to choose a keypad, then to bring the card. */
+const STEPS = ['SELECT_KEYPAD', 'SELECT_KEYPAD', 'PUT_CARD_TO_KEYPAD', 'PUT_CARD_TO_KEYPAD'] as const;
 
 export function cards(cloud: HubCloud): Answers {
   const rights = { permission: 'HUB_OTHER_SETTINGS_UPDATE', hub: 'online' } as const;
@@ -55,7 +55,7 @@ export function cards(cloud: HubCloud): Answers {
   };
 }
 
-/** Each question moves the operation on. */
+/** Each question moves the operation on, unless somebody takes their time. */
 export function cardStatus(cloud: HubCloud, hub: Hub, token: string | null): object {
   const operation = hub.cardOperation;
   if (!operation || operation.token !== token) throw notFound('ACCESS_CARD_OPERATION', token ?? '');
@@ -65,9 +65,9 @@ export function cardStatus(cloud: HubCloud, hub: Hub, token: string | null): obj
     errorMessage: message ? { message } : null,
     errorCode,
   });
-  operation.asked++;
-  if (operation.asked <= STEPS.SELECT_KEYPAD) return status('IN_PROGRESS', 'SELECT_KEYPAD');
-  if (operation.asked <= STEPS.SELECT_KEYPAD + STEPS.PUT_CARD_TO_KEYPAD) return status('IN_PROGRESS', 'PUT_CARD_TO_KEYPAD');
+  const step = STEPS[operation.asked];
+  if (step !== hub.cardWaitsAt) operation.asked++;
+  if (step) return status('IN_PROGRESS', step);
   hub.cardOperation = null;
   if (operation.kind === 'ADD' && hub.cardIsFull) return status('FAILED', 'NONE', 'The card has no free space', 'CARD_FULL');
   if (operation.kind === 'ADD') {

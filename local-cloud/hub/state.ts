@@ -60,6 +60,8 @@ export interface Hub {
   cardOperation: CardOperation | null;
   /** The next card that somebody brings to a keypad has no room left. */
   cardIsFull: boolean;
+  /** The person at the keypad doesn't get any further until this is gone. */
+  cardWaitsAt: 'SELECT_KEYPAD' | 'PUT_CARD_TO_KEYPAD' | null;
   /** Oldest first, under ascending numbers. */
   logs: Record<string, LogEntry>;
 }

@@ -5,7 +5,8 @@ import { savedAtOnce } from './saved-at-once.ts';
 
 /**
  * A text, saved as `app-number` saves what is typed: when its field is left, and when its view is closed. An emptied field takes
- * its old text back. The same text typed again is saved again: what follows from it may have failed. A `code` is never shown: its field is empty again as soon as it was saved.
+ * its old text back. The same text typed again is saved again: what follows from it may have failed. A `code` is never shown: its
+ * field is empty again as soon as it was saved.
  */
 @Component({
   selector: 'app-text',

@@ -6,7 +6,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { AccountService } from '#core/account.service';
-import { InvitationService } from '#core/invitation.service';
+import { InvitationService, isMember } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
 import { panelPath } from '#core/panel-key';
@@ -93,7 +93,8 @@ export class AjaxHubSettingsPage implements ViewWillEnter {
     // Everybody has an own name for the hub in the list of systems.
     const system = await this.office.findSystem(id);
     const email = (await this.account.current())?.email;
-    if (system && email) await this.office.changeMember(system.id, { email }, entry => ({ ...entry, panelName: name }));
+    if (email && system?.users?.some(entry => isMember(entry, { email })))
+      await this.office.changeMember(system.id, { email }, entry => ({ ...entry, panelName: name }));
     this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1500);
   }
 
