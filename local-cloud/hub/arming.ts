@@ -29,7 +29,7 @@ export function arming(cloud: HubCloud): Answers {
 
     setOnOffGroupMode: cloud.inHub({ permission: 'GROUP_ADD_UPDATE_DELETE', hub: 'disarmed' }, ({ hub, body }) => {
       const isOn = body['groupsMode'] === 'ON';
-      const isReady = Object.keys(hub.groups).length > 0 && Object.values(hub.devices).every(device => device.groupId !== null);
+      const isReady = Object.keys(hub.groups).length > 0 && Object.values(hub.devices).every(({ groupId }) => groupId);
       if (isOn && !isReady) throw new Refusal(409, 'WRONG_STATE');
       hub.record.groupsEnabled = isOn;
       setGroups(hub, 'DISARMED', () => true);

@@ -63,7 +63,7 @@ const inBrief = ({ id, deviceName, deviceType, color, roomId, groupId, online, a
   deviceType,
   color,
   roomId,
-  groupId,
+  groupId: groupId ?? null,
   online,
   assignedExtender,
 });
@@ -71,7 +71,7 @@ const inBrief = ({ id, deviceName, deviceType, color, roomId, groupId, online, a
 /** A keypad's codes can be set, but never read. */
 function withoutCodes(device: Device): Device {
   const hidden = ['password', 'forceDisarmPassword'].filter(field => field in device).map(field => [field, null]);
-  return { ...device, ...Object.fromEntries(hidden) };
+  return { ...device, groupId: device.groupId ?? null, ...Object.fromEntries(hidden) };
 }
 
 const readable = ({ password: _, duressPassword: __, ...code }: AccessCode) => code;

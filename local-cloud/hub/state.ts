@@ -100,7 +100,8 @@ export interface Device extends Record<string, unknown> {
   deviceType: string;
   color: string;
   roomId: string;
-  groupId: string | null;
+  /** Missing, like null: in none. The remote control can't write null. */
+  groupId?: string | null;
   online?: boolean;
   state?: string;
   switchState?: string[];
