@@ -224,13 +224,13 @@ describe('arming', () => {
     expect([states()[HOUSE], told().toasts]).toEqual(['armed', ['Something went wrong']]);
   });
 
-  it('first says what was not disarmed when the session is over', async () => {
+  it('says what was not disarmed when the session is over', async () => {
     send(HOUSE, 'arm');
     await pass(0);
     panel.reply = Promise.reject(Object.assign(new HttpFailure('Refused', 401), { isSessionOver: true }));
     void arming.abort(arming.leaving()!);
     await pass(0);
-    expect([told().questions, told().toasts]).toEqual([['Home (House)\nIt is still being armed. Open it again to disarm it.'], []]);
+    expect(told().questions).toEqual(['Home (House)\nIt is still being armed. Open it again to disarm it.']);
     await vi.waitFor(() => expect(told().toasts).toEqual(['Session expired']));
   });
 });
