@@ -3,7 +3,7 @@ import { expect, openPage, test } from './journey.ts';
 
 const FLAT = '00F1A701';
 const FRONT_DOOR = '30A1C001';
-const WINDOW = '30A1C00E';
+const WINDOW = '30A1C014';
 
 const device = (page: Page, name: string) => page.locator('app-hub-device .about', { hasText: name });
 const editor = (page: Page) => page.locator('app-ajax-edit-device');
