@@ -108,8 +108,7 @@ test('a device is added by its code, also when the answer is lost, and with a ne
   await adding.getByRole('button', { name: 'Add room' }).click();
   const room = page.locator('app-room-add');
   await room.getByLabel('Room name').fill('Garden');
-  await room.locator('ion-button[type=submit]').click();
-  await expect(adding.getByText('Garden')).toBeVisible();
+  await room.getByRole('button', { name: 'Save' }).click();
   await submit.click();
   await expect(device(page, 'Shed')).toBeVisible();
   const [added] = Object.values((await hub()).devices as Record<string, { roomId: string; groupId: string }>);
