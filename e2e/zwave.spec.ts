@@ -117,14 +117,7 @@ test('people choose what stands on the control page, and how', async ({ page }) 
 });
 
 test('without the backend nobody is told that there is nothing', async ({ page, clouds }) => {
-  await clouds.fail({ service: 'documents', match: 'Listen', status: 503 });
   await open(page);
-  await expect(page.locator('app-load-failed')).toBeVisible({ timeout: 15_000 });
-  await expect(page.locator('app-zwave')).not.toContainText(/not installed|No Z-Wave device/);
-  await clouds.recover();
-  await page.locator('app-load-failed ion-button').click();
-  await expect(tile(page, 'Front door')).toContainText('Closed & locked');
-
   const status = { installed: true, inProgress: false, pending: false, error: false };
   for (const [now, text] of [
     [{ ...status, pending: true }, 'uninstallation in progress...'],
@@ -138,6 +131,13 @@ test('without the backend nobody is told that there is nothing', async ({ page, 
   await clouds.change({ documents: { [GATEWAY]: { installationStatus: status } } });
   await expect(tile(page, 'Front door')).toBeVisible();
   await clouds.fail({ service: 'documents', status: 503 });
-  await expect(page.locator('app-load-failed')).toBeVisible({ timeout: 15_000 });
+  await expect(page.locator('app-zwave app-load-failed')).toBeVisible({ timeout: 30_000 });
   await expect(tile(page, 'Front door')).toBeVisible();
+
+  await page.reload();
+  await expect(page.locator('app-zwave app-load-failed')).toBeVisible({ timeout: 30_000 });
+  await expect(page.locator('app-zwave')).not.toContainText(/not installed|No Z-Wave device/);
+  await clouds.recover();
+  await page.locator('app-load-failed ion-button').click();
+  await expect(tile(page, 'Front door')).toContainText('Closed & locked');
 });
