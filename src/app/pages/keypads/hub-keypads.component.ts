@@ -66,6 +66,10 @@ export class HubKeypadsComponent implements OnInit {
     await this.views.show(keypad, this.keypads, this.rooms);
   }
 
+  protected async addKeypad(): Promise<void> {
+    await this.views.add(this.keypads, this.rooms);
+  }
+
   protected async presentEditAccessControl(): Promise<void> {
     const { NewAccessControlPage } = await import('./new-access-control.page.ts');
     if (!(await this.modals.open(NewAccessControlPage, { cards: this.service }, LOOK))) return;
