@@ -27,6 +27,8 @@ export class Clouds {
   requests = (service?: string): Promise<any[]> => this.#ask('GET', `/requests${service ? `?service=${service}` : ''}`);
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
   outbox = (): Promise<any[]> => this.#ask('GET', '/outbox');
+  /** Sends a push message; tells on how many phones of whom it arrived. */
+  push = (message: { panel: string; group: string; info: string; deviceId?: string; tapped?: boolean }) => this.#ask('POST', '/push', message);
   reset = () => this.#ask('POST', '/reset');
 
   // eslint-disable-next-line @typescript-eslint/no-explicit-any

@@ -4,6 +4,7 @@ import { redact } from '#core/redact';
 import type { Account } from './backend/accounts.ts';
 import type { Data } from './backend/values.ts';
 import type { Cloud } from './cloud.ts';
+import type { PushCloud, PushOrder } from './push/push.ts';
 import { bodyOf, sendJson, type Fault } from './http.ts';
 
 type Patch = Record<string, unknown>;
@@ -36,6 +37,8 @@ export async function control(cloud: Cloud, request: IncomingMessage, response: 
     }
     case 'GET /outbox':
       return sendJson(response, cloud.outbox);
+    case 'POST /push':
+      return sendJson(response, cloud.service<PushCloud>('push').send(body as PushOrder));
     case 'POST /reset':
       cloud.reset();
       return sendJson(response, {});

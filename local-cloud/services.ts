@@ -3,8 +3,9 @@ import { crow } from './crow/crow.ts';
 import { functions } from './functions/functions.ts';
 import { hub } from './hub/hub.ts';
 import { powermanage } from './powermanage/powermanage.ts';
+import { push } from './push/push.ts';
 import { providers } from './pages/provider-sign-in.ts';
 import type { Service, Surroundings } from './service.ts';
 
 /** In the order of their creation: each may use those before it. */
-export const SERVICES: ((surroundings: Surroundings) => Service)[] = [crow, powermanage, hub, functions, providers, backoffice];
+export const SERVICES: ((surroundings: Surroundings) => Service)[] = [crow, powermanage, hub, functions, providers, backoffice, push];

@@ -11,6 +11,7 @@ import { AuthService } from '#core/auth.service';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
 import { Overlays } from '#core/overlays';
+import { PushToken } from '#core/push-token';
 import { ThemeService } from '#core/theme.service';
 import { MissingScriptComponent } from '#ui/missing-script.component';
 import { Unsaved } from '#core/unsaved';
@@ -28,6 +29,7 @@ export class AppComponent {
   private readonly navigation = inject(Navigation);
   private readonly overlays = inject(Overlays);
   private readonly platform = inject(Platform);
+  private readonly pushToken = inject(PushToken);
   private readonly router = inject(Router);
   private readonly store = inject(Store);
   private readonly unsaved = inject(Unsaved);
@@ -43,7 +45,7 @@ export class AppComponent {
     await this.themeService.setTheme().catch(error => this.logger.handleError(error));
     await this.platform.ready();
     // What the log wants to know may take a while on a weak network: the user doesn't wait for it.
-    const steps = [() => this.device.showApp(), () => this.readAppData(), () => this.readIdentity()];
+    const steps = [() => this.device.showApp(), () => this.readAppData(), () => this.readIdentity(), () => this.pushToken.release()];
     for (const step of steps) await step().catch(error => this.logger.handleError(error));
   }
 

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { Push } from '#platform/push';
 import { Store } from '#platform/store';
 import { SdkService } from '#sdk/sdk.service';
 import { frame, told } from '#testing/page';
@@ -17,13 +18,15 @@ it.each<[string, cloud: () => Promise<unknown>, waits: number]>([
   ['are silent', silent, 10_000],
 ])('lets the user out when the clouds %s', async (_, cloud, waits) => {
   vi.useFakeTimers();
-  const [logoutCrow, logoutTyco, deleteFCMtoken, logoutUser, toRoot] = [vi.fn(cloud), vi.fn(cloud), vi.fn(cloud), vi.fn(cloud), vi.fn()];
+  const [logoutCrow, logoutTyco, deleteFCMtoken, replaceToken, logoutUser] = [vi.fn(cloud), vi.fn(cloud), vi.fn(cloud), vi.fn(cloud), vi.fn(cloud)];
+  const toRoot = vi.fn();
   TestBed.configureTestingModule({
     providers: [
       ...frame(),
       { provide: SdkService, useValue: { logoutCrow, logoutTyco } },
       { provide: FirebaseService, useValue: { deleteFCMtoken } },
       { provide: AuthService, useValue: { logoutUser } },
+      { provide: Push, useValue: { clearAll: async () => undefined, replaceToken } },
       { provide: Navigation, useValue: { toRoot } },
     ],
   });
@@ -42,7 +45,7 @@ it.each<[string, cloud: () => Promise<unknown>, waits: number]>([
   expect(logoutUser).toHaveBeenCalledTimes(1);
   expect(toRoot.mock.calls).toEqual([['/login']]);
   expect(told().toasts).toEqual(['Successfully logged out']);
-  expect(told().log).toHaveLength(waits || cloud === failing ? 4 : 0);
-  // Where the phone's push token is still known as this user's, the next user needs another.
+  expect(told().log).toHaveLength(waits || cloud === failing ? 5 : 0);
+  // As long as the phone's push token lives, the next user needs another.
   expect(await store.read('user', 'fcm_token')).toEqual({ user: null, fcm_token: waits || cloud === failing ? '' : null });
 });

@@ -131,11 +131,28 @@ export interface InvitationRecord {
   slotId?: number;
 }
 
-/** Push tokens of all phones of one user: a document of `FCM_tokens`. */
+/** What somebody wants to be told of a panel by push messages. */
+export interface PanelPushSetting {
+  /** Panel id. */
+  mac: string;
+  groups: string[];
+}
+
+export interface CameraPushSetting extends PanelPushSetting {
+  deviceId: string;
+}
+
+/** Push tokens of all phones of one user, and what is sent to them: a document of `FCM_tokens`. */
 export interface FcmTokenRecord {
   id?: string;
   email: string;
   tokens: string[];
+  /** Ids of all panels of the user, and for each its name, "-" and the id. */
+  panels?: string[];
+  panelNames?: string[];
+  /** One for each panel; those of panels that are gone stay. */
+  notifications?: PanelPushSetting[];
+  dahuaNotifications?: CameraPushSetting[];
   created?: string;
   lastUpdated?: string;
   [field: string]: unknown;

@@ -103,6 +103,8 @@ export const AjaxHubUser = z.looseObject({
   permissions: texts,
   imageUrls,
   groupsPermissions,
+  /** Channels like "SMS", by what is told over them. */
+  notificationSettings: z.nullish(z.record(z.string(), texts)),
   /** One for each camera. */
   photoOnDemandPermissions: z.nullish(
     z.array(

@@ -11,6 +11,12 @@ export interface SimulatedPhone {
   scans?: (string | null | { error: string })[];
   /** What the app has saved in the photo album; null when the user doesn't allow it. */
   pictures?: { name: string; album: string }[] | null;
+  /** The user doesn't allow push messages. */
+  refusesPush?: boolean;
+  /** Its address for them, from the clouds of this machine. */
+  pushToken?: string | undefined;
+  /** The push message whose tap opens the app with the next start. */
+  openedBy?: Record<string, string> | undefined;
 }
 
 const KEY = 'simulated-phone';

@@ -62,6 +62,10 @@ export const mainRoutes: Routes = [
         loadChildren: () => import('#pages/access-codes/access-codes.routes').then(({ accessCodesRoutes }) => accessCodesRoutes),
         data: onlyWith('MASTER'),
       },
+      {
+        path: 'options/notifications',
+        loadComponent: () => import('#pages/notifications/notifications.page').then(({ NotificationsPage }) => NotificationsPage),
+      },
       { path: 'options/scheduler', ...plain('HOME_AUTOMATION') },
       { path: 'troubles', loadComponent: () => import('#pages/troubles/troubles.page').then(({ TroublesPage }) => TroublesPage) },
       { path: 'alarms', loadComponent: () => import('#pages/alarms/alarms.page').then(({ AlarmsPage }) => AlarmsPage) },

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import {
   Component,
   Directive,
@@ -31,10 +32,14 @@ import { RenewingComponent } from './renewing.component.ts';
         <div class="blank"><ion-spinner name="crescent" color="secondary" [attr.aria-label]="'PLEASE_WAIT' | tp" /></div>
       }
       @case ('failed') {
-        <app-load-failed [since]="loaded.since()" (retry)="loaded.retry()" />
+        <app-load-failed [inCard]="isInCard" [since]="loaded.since()" (retry)="loaded.retry()" />
       }
       @case ('incomplete') {
-        <ion-card><app-load-failed inCard [since]="loaded.since()" [isBusy]="loaded.doubt() === 'retrying'" (retry)="loaded.retry()" /></ion-card>
+        @if (isInCard) {
+          <ng-container [ngTemplateOutlet]="incomplete" />
+        } @else {
+          <ion-card><ng-container [ngTemplateOutlet]="incomplete" /></ion-card>
+        }
       }
       @case ('renewing') {
         <app-renewing [since]="loaded.since()" />
@@ -48,16 +53,20 @@ import { RenewingComponent } from './renewing.component.ts';
       @case ('shown') {}
       @default never;
     }
+    <ng-template #incomplete>
+      <app-load-failed inCard [since]="loaded.since()" [isBusy]="loaded.doubt() === 'retrying'" (retry)="loaded.retry()" />
+    </ng-template>
   `,
   styles: `
     :host {
       display: contents;
     }
   `,
-  imports: [IonCard, IonIcon, IonSpinner, LoadFailedComponent, RenewingComponent, TranslatePipe],
+  imports: [IonCard, IonIcon, IonSpinner, LoadFailedComponent, NgTemplateOutlet, RenewingComponent, TranslatePipe],
 })
 class LoadedStateComponent {
   protected readonly loaded = inject<LoadedDirective<readonly unknown[]>>(LoadedDirective);
+  protected readonly isInCard = !!inject(IonCard, { optional: true });
 }
 
 /**

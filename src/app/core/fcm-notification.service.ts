@@ -1,0 +1,154 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import { Subject, filter, firstValueFrom, merge, takeUntil, tap, type Subscription } from 'rxjs';
+import * as z from 'zod/mini';
+import { Device } from '#platform/device';
+import { isRefused } from '#platform/documents';
+import { Push, type PushChannel, type PushPayload } from '#platform/push';
+import { Store } from '#platform/store';
+import { AppLog } from './app-log.ts';
+import { FirebaseService } from './firebase.service.ts';
+import { InvitationService } from './invitation.service.ts';
+import { LoggerService } from './logger.service.ts';
+import { earlierCrow, registered, type PushPanel } from './push-record.ts';
+import { PushToken } from './push-token.ts';
+import { SessionService } from './session.service.ts';
+import { within } from './within.ts';
+
+const CHANNELS: readonly PushChannel[] = [
+  { id: 'default_notification_channel', name: 'Push notification', description: 'General notifications' },
+  { id: 'doorbell_call_channel', name: 'Doorbell call', description: 'Dahua/IMOU doorbell call notifications', sound: 'doorbell' },
+];
+const CrowPanels = z.object({ results: z.array(z.object({ name: z.string(), mac: z.string() })) });
+/** Milliseconds that the back office gets to tell the user's systems. */
+const PATIENCE = 30_000;
+
+/** Lets the user's alarms reach this phone, and shows what arrives while the app is open. */
+@Injectable({ providedIn: 'root' })
+export class FcmNotificationService {
+  private readonly device = inject(Device);
+  private readonly firebase = inject(FirebaseService);
+  private readonly injector = inject(Injector);
+  private readonly invService = inject(InvitationService);
+  private readonly log = inject(AppLog);
+  private readonly logger = inject(LoggerService);
+  private readonly push = inject(Push);
+  private readonly pushToken = inject(PushToken);
+  private readonly session = inject(SessionService);
+  private readonly store = inject(Store);
+
+  /** Somebody rings at a camera. Whoever can show it answers. */
+  readonly calls = new Subject<PushPayload>();
+
+  /** One registration after the other: each finds what the one before has written. */
+  private last: Promise<unknown> = Promise.resolve();
+  private listening?: Subscription;
+
+  /**
+   * Registers the phone for who is signed in now, with all panels and cameras of that person. Does nothing in a browser, nor
+   * when the session ends meanwhile. Fails with "NO_PERMISSION" when the user wants no messages.
+   */
+  initFCM(email: string): Promise<void> {
+    return this.inTurn(async isOver => {
+      if (!this.device.isNative) return;
+      await this.pushToken.release(); // what still is another person's
+      if (!(await this.push.requestPermission())) throw new Error('NO_PERMISSION');
+      if (isOver()) return;
+      this.listen(email);
+      if (this.device.platform === 'android') for (const channel of CHANNELS) await this.push.createChannel(channel);
+      await this.save(email, await this.push.token(), isOver);
+    });
+  }
+
+  private inTurn(work: (isOver: () => boolean) => Promise<void>): Promise<void> {
+    const { ends } = this.session;
+    const isOver = () => this.session.ends !== ends;
+    const mine = this.last.then(async () => void (isOver() || (await work(isOver))));
+    this.last = mine.catch(() => undefined);
+    return mine;
+  }
+
+  /** Until the session ends: what comes later is for somebody else. */
+  private listen(email: string): void {
+    this.listening?.unsubscribe();
+    const messages = this.push.messages.pipe(tap(message => this.show(message)));
+    const tokens = this.push.tokens.pipe(tap(token => void this.replaceToken(email, token)));
+    this.listening = merge(messages, tokens)
+      .pipe(takeUntil(this.session.ended))
+      .subscribe({ error: error => void this.logger.handleError(error) });
+  }
+
+  private show(message: PushPayload): void {
+    if (!message.wasTapped && message.info) this.logger.showToast(message.info, 2000, 'top');
+    if (message.msgType === 'callBellEvent') this.calls.next(message);
+  }
+
+  private async replaceToken(email: string, token: string): Promise<void> {
+    const isNew = async () => (await this.store.get('fcm_token')) !== token;
+    await this.inTurn(async isOver => void ((await isNew()) && (await this.save(email, token, isOver)))).catch(error => this.logger.handleError(error));
+  }
+
+  private async save(email: string, token: string, isOver: () => boolean): Promise<void> {
+    if (isOver()) return;
+    await this.store.set('fcm_token', token);
+    await this.saveOrUpdateFCMtoken(email, token, isOver);
+  }
+
+  /** Only what was surely read takes something out of the record. Without the back office nothing is written. */
+  private async saveOrUpdateFCMtoken(email: string, token: string, isOver: () => boolean): Promise<void> {
+    const [records, crow, office] = await Promise.all([this.firebase.getFCMtokenByEmail(email), this.getCrowPanels(), this.getSystems(email)]);
+    const panels = [...(crow ?? records.flatMap(earlierCrow)), ...office];
+    const cameras = new Map(await Promise.all(panels.map(async ({ id }) => [id, await this.getDahuaDevices(id)] as const)));
+    const { log, device } = this;
+    const app = {
+      versionNumber: log.versionNumber,
+      versionCode: log.appData?.versionCode ?? '',
+      packageName: log.appData?.packageName ?? '',
+      provider: log.provider ?? 'NO_DATA',
+      platform: device.platforms.join(','),
+    };
+    await this.firebase.saveOrUpdateFCMtoken(email, record => {
+      if (isOver()) return undefined;
+      const doubles = records.filter(({ id }) => id !== record.id);
+      return { ...registered(record, doubles, { token, crow, office, cameras }), ...app };
+    });
+    // Their tokens and settings stand in the first one now.
+    for (const { id } of records.slice(1)) if (!isOver()) await this.firebase.deleteFCMDocumentInDb(id!);
+  }
+
+  /** Undefined when Crow's cloud doesn't tell. */
+  private async getCrowPanels(): Promise<PushPanel[] | undefined> {
+    try {
+      const token = await this.store.get('access_token');
+      if (!token) return undefined;
+      const { SdkService } = await import('#sdk/sdk.service');
+      const { results } = CrowPanels.parse(await this.injector.get(SdkService).getPanels({ token }));
+      return results.map(({ name, mac }) => ({ id: mac, name: `${name}-${mac}`, type: 'crow' }));
+    } catch (error) {
+      void this.logger.handleError(error);
+      return undefined;
+    }
+  }
+
+  /** PowerManage panels first, then hubs, under the names that the user gave them. */
+  private async getSystems(email: string): Promise<PushPanel[]> {
+    const answers = this.invService.getActiveUsersForSystem(email).pipe(filter(({ isCurrent }) => isCurrent));
+    const { records } = await within(PATIENCE, firstValueFrom(answers));
+    return (['tyco', 'ajax'] as const).flatMap(type =>
+      records
+        .filter(({ vendorName }) => vendorName === type.toUpperCase())
+        .flatMap(({ serialNumber: id, users = [] }) =>
+          users.filter(user => user.email === email).map(({ panelName }) => ({ id, name: `${panelName || id}-${id}`, type })),
+        ),
+    );
+  }
+
+  /** Undefined when nobody tells. Of a panel that the back office doesn't know, it tells nothing. */
+  private async getDahuaDevices(panel: string): Promise<readonly string[] | undefined> {
+    try {
+      return (await this.firebase.getDahuaDeviceByPanel(panel))?.devices ?? [];
+    } catch (error) {
+      if (!isRefused(error)) void this.logger.handleError(error);
+      return undefined;
+    }
+  }
+}

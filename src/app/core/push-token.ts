@@ -1,0 +1,26 @@
+import { Injectable, inject } from '@angular/core';
+import { Push } from '#platform/push';
+import { Store } from '#platform/store';
+
+/**
+ * The phone's address for push messages belongs to whoever is signed in. When a session ends, it still stands in that person's
+ * record: `fcm_token` is empty then, until the phone has got another. Nobody is registered with it before.
+ */
+@Injectable({ providedIn: 'root' })
+export class PushToken {
+  private readonly push = inject(Push);
+  private readonly store = inject(Store);
+  private running?: Promise<void> | undefined;
+
+  /** Fails when the phone may still get the messages of who was signed in before. */
+  release(): Promise<void> {
+    return (this.running ??= this.run().finally(() => (this.running = undefined)));
+  }
+
+  private async run(): Promise<void> {
+    if ((await this.store.get('fcm_token')) !== '') return;
+    await this.push.clearAll();
+    await this.push.replaceToken();
+    await this.store.remove('fcm_token');
+  }
+}

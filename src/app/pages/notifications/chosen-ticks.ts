@@ -1,0 +1,22 @@
+import { DestroyRef, computed, inject, linkedSignal, type Signal, type WritableSignal } from '@angular/core';
+import { changesIn } from '#core/changes';
+import { Unsaved } from '#core/unsaved';
+import type { Ticks } from '#ui/boxes.component';
+
+export interface ChosenTicks {
+  readonly ticked: WritableSignal<Ticks>;
+  /** What was ticked or cleared since the last reading. */
+  readonly changes: Signal<Ticks>;
+  readonly hasChanges: () => boolean;
+}
+
+/** The boxes of a card with a button. A new reading, or a failure, brings back what is stored. */
+export function chosenTicks(stored: () => Ticks | undefined): ChosenTicks {
+  const ticked = linkedSignal<Ticks>(() => stored() ?? {});
+  const changes = computed<Ticks>(() => changesIn<Ticks>(stored() ?? {}, ticked()));
+  const hasChanges = () => Object.keys(changes()).length > 0;
+  inject(Unsaved).watch(hasChanges, inject(DestroyRef));
+  return { ticked, changes, hasChanges };
+}
+
+export const ticksOf = (names: readonly string[], isOn: (name: string) => boolean): Ticks => Object.fromEntries(names.map(name => [name, isOn(name)]));

@@ -1,0 +1,85 @@
+import { Component, computed, forwardRef, inject, input } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import * as z from 'zod/mini';
+import { load } from '#core/load';
+import { LoggerService } from '#core/logger.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import { CurrentPanel } from '#panel/current-panel';
+import type { NotificationModeFlags } from '#sdk/notification-mode';
+import { SdkService } from '#sdk/sdk.service';
+import { BoxComponent } from '#ui/box.component';
+import { LoadedDirective } from '#ui/loaded.directive';
+import { NotificationCard } from './notification-card.ts';
+
+type Flag = keyof NotificationModeFlags;
+const Settings = z.object({ recipient_modeData: z.record(z.string(), z.boolean()) });
+
+/** What a PowerManage server tells the user by e-mail. */
+@Component({
+  selector: 'app-tyco-mail-card',
+  template: `
+    <ion-card>
+      <h2 class="card-title">
+        <ion-icon name="mail" aria-hidden="true" /><span
+          >{{ 'RECEIVE_EMAIL_NOTIFICATIONS' | tp }}<small>{{ email() }}</small></span
+        >
+      </h2>
+      <div *appLoaded="flags; let flags" class="boxes">
+        @for (flag of names(); track flag) {
+          <app-box [value]="flags[flag]" [command]="tycoNotiChange(flag)">{{ flag | tp }} {{ events() }}</app-box>
+        }
+      </div>
+    </ion-card>
+  `,
+  providers: [{ provide: NotificationCard, useExisting: forwardRef(() => TycoMailCardComponent) }],
+  imports: [BoxComponent, IonCard, IonIcon, LoadedDirective, TranslatePipe],
+})
+export class TycoMailCardComponent implements NotificationCard {
+  private readonly current = inject(CurrentPanel);
+  private readonly logger = inject(LoggerService);
+  private readonly sdk = inject(SdkService);
+  private readonly tp = inject(TranslatePipe);
+
+  readonly email = input.required<string>();
+
+  protected readonly flags = load(
+    () => this.read(),
+    error => void this.logger.handleError(error),
+  );
+  protected readonly names = computed(() => {
+    const state = this.flags.state();
+    return state.status === 'ready' ? (Object.keys(state.value).sort() as Flag[]) : undefined;
+  });
+  protected readonly events = computed(() => this.tp.transform('EVENTS').toLocaleLowerCase());
+  /** All flags go out as one number: so one change after the other. */
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor() {
+    void this.flags.run();
+  }
+
+  reload(): Promise<void> {
+    return this.flags.run();
+  }
+
+  protected readonly tycoNotiChange = (flag: Flag) => (isOn: boolean) => {
+    const change = this.last.then(async () => {
+      const data = { ...(await this.read()), [flag]: isOn };
+      await this.current.ask(panel => this.sdk.updateEmailNotifications({ ...serverOf(panel), body: { Simple: true, data } }));
+      this.flags.update(() => data);
+    });
+    this.last = change.catch(() => undefined);
+    return change;
+  };
+
+  private async read(): Promise<NotificationModeFlags> {
+    const reply = await this.current.ask(panel => this.sdk.emailNotifications({ ...serverOf(panel), body: { Simple: true } }));
+    return Settings.parse(reply).recipient_modeData as NotificationModeFlags;
+  }
+}
+
+function serverOf(panel: Awaited<ReturnType<CurrentPanel['read']>>) {
+  if (panel.type !== 'tyco') throw new Error('No PowerManage panel is open');
+  return panel.tyco;
+}
