@@ -163,14 +163,15 @@ export class CrowSettingsComponent implements OnInit {
   private async forgetMessages(mac: string): Promise<void> {
     const user = await this.account.current();
     if (!user) return;
-    await this.firebase.saveOrUpdateFCMtoken(user.email, record => {
-      const list = (field: string) => (record[field] ?? []) as unknown[];
-      const changes = {
-        panels: list('panels').filter(panel => panel !== mac),
-        panelNames: list('panelNames').filter(name => !String(name).includes(mac)),
-        notifications: list('notifications').filter(notification => (notification as { mac?: string }).mac !== mac),
-      };
-      return Object.entries(changes).some(([field, left]) => left.length < list(field).length) ? changes : undefined;
+    await this.firebase.saveOrUpdateFCMtoken(user.email, ({ panels = [], panelNames = [], notifications = [] }) => {
+      const isKnown = [...panels, ...panelNames, ...notifications.map(setting => setting.mac)].some(text => text.includes(mac));
+      return isKnown
+        ? {
+            panels: panels.filter(panel => panel !== mac),
+            panelNames: panelNames.filter(name => !name.includes(mac)),
+            notifications: notifications.filter(setting => setting.mac !== mac),
+          }
+        : undefined;
     });
   }
 }
