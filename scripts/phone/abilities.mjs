@@ -12,7 +12,9 @@
 //   android.files, ios.files contents by path: below android/, and below ios/App/App/, where the app takes them along
 // All may depend on the settings; a secret, or a file that Google hands out, comes from there.
 
-export const abilities = ({ firebaseConfig }) => [
+import { doorbell } from './doorbell.mjs';
+
+export const abilities = ({ firebaseConfig, phone }) => [
   {
     name: 'scanning codes, and a picture for the profile',
     android: { permissions: ['CAMERA'], hardware: ['camera', 'camera.autofocus'] },
@@ -43,4 +45,36 @@ export const abilities = ({ firebaseConfig }) => [
       info: { CFBundleURLTypes: [{ CFBundleURLSchemes: [firebaseConfig.iosClientId?.split('.').reverse().join('.')] }] },
     },
   },
+  {
+    name: 'push messages',
+    // The phone gets no address for them before somebody has signed in and agreed.
+    android: {
+      permissions: ['POST_NOTIFICATIONS'],
+      metaData: {
+        'com.google.firebase.messaging.default_notification_icon': '@drawable/sign',
+        'com.google.firebase.messaging.default_notification_channel_id': 'default_notification_channel',
+        firebase_messaging_auto_init_enabled: 'false',
+      },
+      files: { 'app/google-services.json': phone.firebaseFile, 'app/src/main/res/raw/doorbell.wav': doorbell() },
+    },
+    ios: {
+      info: { FirebaseMessagingAutoInitEnabled: false },
+      entitlements: { 'aps-environment': 'development' }, // Xcode makes it "production" for the store
+      backgroundModes: ['remote-notification'],
+      appDelegate: APP_DELEGATE,
+      files: { 'GoogleService-Info.plist': phone.firebaseFile },
+    },
+  },
 ];
+
+const APP_DELEGATE = `    func application(_ application: UIApplication, didRegisterForRemoteNotificationsWithDeviceToken deviceToken: Data) {
+        NotificationCenter.default.post(name: .capacitorDidRegisterForRemoteNotifications, object: deviceToken)
+    }
+
+    func application(_ application: UIApplication, didFailToRegisterForRemoteNotificationsWithError error: Error) {
+        NotificationCenter.default.post(name: .capacitorDidFailToRegisterForRemoteNotifications, object: error)
+    }
+
+    func application(_ application: UIApplication, didReceiveRemoteNotification userInfo: [AnyHashable: Any], fetchCompletionHandler completionHandler: @escaping (UIBackgroundFetchResult) -> Void) {
+        NotificationCenter.default.post(name: Notification.Name("didReceiveRemoteNotification"), object: completionHandler, userInfo: userInfo)
+    }`;

@@ -22,13 +22,20 @@ const { localClouds: _local, ...demo } = developmentSettings({
   cameraAppId: '',
   cameraAppSecret: '',
 });
+/** As the Firebase console gives it, for several apps at once. */
+function firebaseOf(brand) {
+  const [file, firebaseFile] = [`${FOLDER}/${brand}.json`, JSON.stringify([`com.example.${brand}`, 'com.example.my_home'])];
+  mkdirSync(join(root, FOLDER), { recursive: true });
+  writeFileSync(join(root, file), firebaseFile);
+  return { firebase: { android: file, ios: file }, firebaseFile };
+}
 const settingsOf = (brand, phone = {}) => ({
   ...demo,
   brand,
   version: '4.5.6',
   firebaseConfig: { ...demo.firebaseConfig, iosClientId: '123-abc.apps.googleusercontent.com' },
   rsa: { publicKey: 'public', privateKey: 'private' },
-  phone: { id: `com.example.${brand}`, name: `Home & ${brand}`, build: 78, ...phone },
+  phone: { id: `com.example.${brand}`, name: `Home & ${brand}`, build: 78, ...firebaseOf(brand), ...phone },
 });
 /** As a later plugin would bring it. */
 const ROW = {
@@ -64,7 +71,7 @@ test('The project for Android holds the brand, its numbers and what the app may 
 
   const manifest = xml('AndroidManifest.xml');
   const names = tag => [...manifest.querySelectorAll(tag)].map(element => element.getAttribute('android:name').split('.').slice(2).join('.'));
-  assert.deepEqual(names('uses-permission'), ['INTERNET', 'CAMERA', 'VIBRATE']);
+  assert.deepEqual(names('uses-permission'), ['INTERNET', 'CAMERA', 'POST_NOTIFICATIONS', 'VIBRATE']);
   assert.ok([...manifest.querySelectorAll('uses-feature')].every(feature => feature.getAttribute('android:required') === 'false'));
   const application = manifest.querySelector('application');
   assert.equal(application.getAttribute('android:allowBackup'), 'false');
@@ -74,6 +81,8 @@ test('The project for Android holds the brand, its numbers and what the app may 
     assert.ok(way.querySelector('exclude[domain=sharedpref][path="."]'), way.tagName);
   assert.equal(application.querySelector(':scope > meta-data').getAttribute('android:resource'), '@drawable/sign');
   assert.equal(read('app/ring.json'), '{}');
+  assert.match(read('app/google-services.json'), /com\.example\.pelmor/);
+  assert.match(read('app/src/main/res/raw/doorbell.wav'), /^RIFF/);
   // The page that asks for an update is there, and so is the app.
   const { server } = JSON.parse(read('app/src/main/assets/capacitor.config.json'));
   for (const page of ['index.html', server.errorPath]) assert.ok(read(`app/src/main/assets/public/${page}`).includes('<html'), page);
@@ -86,8 +95,11 @@ test('The project for iPhones holds the brand, its numbers and what the app may 
   const info = plist.parse(read('App/App/Info.plist'));
   assert.equal(info.CFBundleDisplayName, 'Home & pelmor');
   assert.deepEqual(info.CFBundleURLTypes, [{ CFBundleURLSchemes: ['com.googleusercontent.apps.123-abc'] }]);
-  assert.deepEqual(info.UIBackgroundModes, ['audio']);
-  assert.match(read('App/App/AppDelegate.swift'), /class AppDelegate: .* \{\n    func ring\(\) \{\}\n\n    func application\(/);
+  assert.deepEqual(info.UIBackgroundModes, ['remote-notification', 'audio']);
+  assert.match(
+    read('App/App/AppDelegate.swift'),
+    /class AppDelegate: .* \{\n    func application\([^]*\n    \}\n\n    func ring\(\) \{\}\n\n    func application\(/,
+  );
   const { strings } = JSON.parse(read('App/App/InfoPlist.xcstrings'));
   assert.deepEqual(Object.keys(strings), [
     'NSCameraUsageDescription',
@@ -106,10 +118,13 @@ test('The project for iPhones holds the brand, its numbers and what the app may 
     assert.equal(value('PRODUCT_BUNDLE_IDENTIFIER'), 'com.example.pelmor');
     assert.equal(value('MARKETING_VERSION'), '4.5.6');
     assert.equal(value('CURRENT_PROJECT_VERSION'), 78);
-    assert.deepEqual(plist.parse(read(`App/${value('CODE_SIGN_ENTITLEMENTS')}`)), { 'com.apple.developer.applesignin': ['Default'] });
+    assert.deepEqual(plist.parse(read(`App/${value('CODE_SIGN_ENTITLEMENTS')}`)), {
+      'com.apple.developer.applesignin': ['Default'],
+      'aps-environment': 'development',
+    });
   }
   const packed = project.pbxResourcesBuildPhaseObj(project.getFirstTarget().uuid).files.map(file => file.comment);
-  for (const file of ['InfoPlist.xcstrings', 'Ring.plist', 'public']) assert.ok(packed.includes(`${file} in Resources`), file);
+  for (const file of ['InfoPlist.xcstrings', 'GoogleService-Info.plist', 'Ring.plist', 'public']) assert.ok(packed.includes(`${file} in Resources`), file);
   assert.ok(!read('App/App.xcodeproj/project.pbxproj').includes('undefined'));
 });
 
@@ -136,6 +151,8 @@ test('Wrong settings are named, never told', () => {
     ['ios', { phone: { ...good.phone, name: '<b>' } }, /^phone\.name /],
     ['ios', { phone: { ...good.phone, build: '7' } }, /^phone\.build /],
     ['ios', { phone: { ...good.phone, team: 'us' } }, /^phone\.team /],
+    ['ios', { phone: { ...good.phone, firebase: undefined } }, /^phone\.firebase\.ios /],
+    ['android', { phone: { ...good.phone, id: 'com.example.other' } }, /^phone\.firebase\.android /],
     ['ios', { version: '4.5 beta' }, /^version /],
     ['ios', { crowUrl: undefined }, /^crowUrl /],
     ['ios', { crowUrl: 'http://key:secret@crow.example.com' }, /^crowUrl /],

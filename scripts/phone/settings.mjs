@@ -1,6 +1,6 @@
 // What a build for phones wants from its settings. Plain Node 20.
 import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { developmentSettings } from '../settings.mjs';
 
 const root = join(import.meta.dirname, '../..');
@@ -22,7 +22,7 @@ export function refuse(error) {
 export function readPhoneSettings(platform, { SETTINGS_FILE: file, BRAND } = process.env) {
   want(['android', 'ios'].includes(platform), 'Name the phones: npm run phone -- android, or npm run phone -- ios.');
   want(file, 'SETTINGS_FILE must name the file with the settings of the release.');
-  return checkPhoneSettings(platform, { ...readJson(file), ...(BRAND && { brand: BRAND }) });
+  return checkPhoneSettings(platform, { ...readJson(file), ...(BRAND && { brand: BRAND }) }, dirname(file));
 }
 
 function readJson(file) {
@@ -39,8 +39,8 @@ function readJson(file) {
   }
 }
 
-/** The settings, with the brand as the folders have it. */
-export function checkPhoneSettings(platform, settings) {
+/** The settings, with the brand as the folders have it, and with what Firebase wants in the project. Files are named from `folder`. */
+export function checkPhoneSettings(platform, settings, folder = root) {
   const brands = readdirSync(join(root, 'src/brand-art'));
   const brand = String(settings.brand).toLowerCase();
   want(brands.includes(brand), `BRAND must be one of ${brands.join(', ')}.`);
@@ -64,7 +64,23 @@ export function checkPhoneSettings(platform, settings) {
     platform !== 'ios' || /^[\w-]+\.apps\.googleusercontent\.com$/.test(firebaseConfig.iosClientId),
     "firebaseConfig.iosClientId must be Google's id of the iOS app; it ends in .apps.googleusercontent.com.",
   );
-  return { ...settings, brand };
+  return { ...settings, brand, phone: { ...phone, firebaseFile: readFirebaseFile(platform, phone, folder) } };
+}
+
+/** Another app's file would let no message arrive, without a word. */
+function readFirebaseFile(platform, { id, firebase }, folder) {
+  const name = { android: 'google-services.json', ios: 'GoogleService-Info.plist' }[platform];
+  let text = '';
+  try {
+    text = readFileSync(resolve(folder, firebase[platform]), 'utf8');
+  } catch {
+    // Said below.
+  }
+  want(
+    text.includes(`"${id}"`) || text.includes(`>${id}<`),
+    `phone.firebase.${platform} must name the file ${name} that the Firebase console gives for phone.id.`,
+  );
+  return text;
 }
 
 /** A member that is missing would show only on the phone, when somebody needs what it is for. */
