@@ -100,9 +100,11 @@ export class SystemsService {
     }
   }
 
-  private withContracts(panels: CrowPanel[]): Observable<Answer<CrowEntry>> {
+  /** The contracts are followed, the panels aren't: with a new contract they are as old as before. */
+  private withContracts(panels: CrowPanel[]): Observable<Answer<CrowEntry> & { time: number }> {
+    const time = Date.now();
     const entries = panels.length ? combineLatest(panels.map(panel => this.withContract(panel))) : of([]);
-    return entries.pipe(map(records => ({ records, isCurrent: true })));
+    return entries.pipe(map(records => ({ records, isCurrent: true, time })));
   }
 
   private withContract({ name, mac, state }: CrowPanel): Observable<CrowEntry> {
