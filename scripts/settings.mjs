@@ -60,6 +60,8 @@ export function developmentSettings(secrets) {
     nexaUrl: 'https://nexa.example.com',
     nexaStreamUrl: 'https://nexa.example.com:10443',
     staticMapUrl: 'https://maps.example.com',
+    mapTilesUrl: 'https://map-tiles.example.com',
+    placesUrl: 'https://places.example.com',
     cameraPlatformUrl: 'https://cameras.example.com/openapi',
     cameraAppId: secrets.cameraAppId,
     cameraAppSecret: secrets.cameraAppSecret,

@@ -26,6 +26,9 @@ export interface Settings {
   nexaUrl: string;
   nexaStreamUrl: string;
   staticMapUrl: string;
+  /** Of the maps that people can move, and of the search for places. */
+  mapTilesUrl: string;
+  placesUrl: string;
   cameraPlatformUrl: string;
   cameraAppId: string;
   cameraAppSecret: string;

@@ -9,12 +9,13 @@ import { CrowSettingsComponent } from './crow-settings.component.ts';
 import { HubSettingsComponent } from './hub-settings.component.ts';
 import { Leaving } from './leaving.ts';
 import { PanelName } from './panel-name.ts';
+import { PanelPlace } from './panel-place.ts';
 import { TycoSettingsComponent } from './tyco-settings.component.ts';
 
 /** The settings of the open panel: each vendor's are a component of their own. */
 @Component({
   selector: 'app-system-settings',
-  providers: [Leaving, PanelName],
+  providers: [Leaving, PanelName, PanelPlace],
   template: `
     <app-page-frame [heading]="'SYSTEM_SETTINGS' | tp" [reload]="reload" (back)="leave()">
       @switch (type()) {

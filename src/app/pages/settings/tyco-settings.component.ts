@@ -21,6 +21,7 @@ import { linesOf, type StatusLine } from '#ui/status-row';
 import { StatusRowsComponent } from '#ui/status-rows.component';
 import { Leaving } from './leaving.ts';
 import { PanelName } from './panel-name.ts';
+import { PanelPlace } from './panel-place.ts';
 import { PreferencesCardComponent } from './preferences-card.component.ts';
 import { SERVER_STATUS, type ServerStatus } from './tyco-status.ts';
 
@@ -85,6 +86,7 @@ export class TycoSettingsComponent implements OnInit {
   private readonly logger = inject(LoggerService);
   private readonly name = inject(PanelName);
   private readonly office = inject(InvitationService);
+  private readonly place = inject(PanelPlace);
   private readonly sdk = inject(SdkService);
   private readonly session = inject(SessionService);
   private readonly tp = inject(TranslatePipe);
@@ -135,6 +137,19 @@ export class TycoSettingsComponent implements OnInit {
       this.logger.showToast(this.tp.transform('PANEL_RELOADED'), 1000);
       await this.leaving.leave();
     });
+  }
+
+  /** The back office alone knows it. */
+  protected async move(): Promise<void> {
+    const find = async () => {
+      const system = await this.office.findSystem((await this.current.read()).id);
+      if (!system) throw new Error('The system is not in the back office');
+      return system;
+    };
+    await this.place.change(
+      async () => (await find()).location,
+      async ({ lat, lng }) => this.office.changeSystem((await find()).id, () => ({ location: { latitude: lat, longitude: lng } })),
+    );
   }
 
   /** Old servers keep no names. */

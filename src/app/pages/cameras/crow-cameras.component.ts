@@ -1,0 +1,121 @@
+import { Component, computed, inject, signal, type OnInit } from '@angular/core';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSegment } from '@ionic/angular/ion-segment';
+import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { outsideAddress } from '#platform/local-clouds';
+import { LoggerService } from '#core/logger.service';
+import { Modals } from '#core/modals';
+import { oneAtATime } from '#core/one-at-a-time';
+import { shownTime } from '#core/server-time';
+import { TranslatePipe } from '#core/translate.pipe';
+import { CurrentPanel } from '#panel/current-panel';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+import { DottedPipe } from '#ui/dotted.pipe';
+import { LoadFailedComponent } from '#ui/load-failed.component';
+import { LoadedDirective } from '#ui/loaded.directive';
+import { PageFrameComponent } from '#ui/page-frame.component';
+import { CrowPictures, type Camera, type Picture } from './crow-pictures.ts';
+import { EndOfListDirective } from './end-of-list.directive.ts';
+
+const ALL = -1;
+/** Pixels that a finger moves to the side to come to the next camera. */
+const SWIPE = 60;
+
+/** What the cameras of a Crow panel took. */
+@Component({
+  selector: 'app-crow-cameras',
+  templateUrl: './crow-cameras.component.html',
+  styleUrl: './cameras.css',
+  providers: [CrowPictures],
+  imports: [
+    BusyButtonComponent,
+    DottedPipe,
+    EndOfListDirective,
+    IonFooter,
+    IonIcon,
+    IonSegment,
+    IonSegmentButton,
+    IonSpinner,
+    LoadFailedComponent,
+    LoadedDirective,
+    PageFrameComponent,
+    TranslatePipe,
+  ],
+})
+export class CrowCamerasComponent implements OnInit {
+  private readonly current = inject(CurrentPanel);
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  protected readonly service = inject(CrowPictures);
+  private readonly tp = inject(TranslatePipe);
+
+  protected readonly chosen = signal(ALL);
+  protected readonly isList = signal(false);
+  protected readonly work = oneAtATime<'take'>();
+
+  private readonly all: Camera = { id: ALL, name: this.tp.transform('ALL_CAMERAS') };
+  protected readonly choices = computed<readonly Camera[] | undefined>(() => {
+    const state = this.service.cameras.state();
+    return state.status === 'ready' ? [this.all, ...state.value] : undefined;
+  });
+  /** One that was taken out of the panel isn't chosen any more. */
+  protected readonly camera = computed(() => this.choices()?.find(({ id }) => id === this.chosen()) ?? this.all);
+  protected readonly isOne = computed(() => this.camera() !== this.all);
+
+  protected readonly addressOf = outsideAddress;
+  protected readonly reload = () => this.service.reload();
+
+  ngOnInit(): void {
+    void this.reload();
+  }
+
+  protected shownOf(pictures: readonly Picture[]): readonly Picture[] {
+    return this.isOne() ? pictures.filter(({ zone }) => String(zone) === String(this.camera().id)) : pictures;
+  }
+
+  protected isAlarm({ type }: Picture): boolean {
+    return String(type) !== '0';
+  }
+
+  protected timeOf({ created }: Picture): string {
+    return shownTime(new Date(created));
+  }
+
+  private pressed?: PointerEvent;
+
+  protected press(event: PointerEvent): void {
+    this.pressed = event;
+  }
+
+  /** A swipe leads to the neighbour. */
+  protected lift(event: PointerEvent): void {
+    const [across, down] = [event.clientX - (this.pressed?.clientX ?? event.clientX), event.clientY - (this.pressed?.clientY ?? event.clientY)];
+    if (Math.abs(across) < SWIPE || Math.abs(across) < 2 * Math.abs(down)) return;
+    const choices = this.choices();
+    const next = choices?.[choices.indexOf(this.camera()) - Math.sign(across)];
+    if (next) this.chosen.set(next.id);
+  }
+
+  protected async open(pictures: readonly Picture[], pictureIndex: number): Promise<void> {
+    const panel = await this.current.read();
+    if (panel.type !== 'crow') return;
+    const { PictureViewPage } = await import('#ui/picture-view.page');
+    const inputs = { pictures, pictureIndex, token: panel.crow.token, mac: panel.id };
+    if ((await this.modals.open(PictureViewPage, inputs, { cssClass: 'picture-view-modal' })) === 'CHANGED') await this.reload();
+  }
+
+  protected async takePicture(): Promise<void> {
+    await this.work.run('take', async () => {
+      try {
+        await this.service.take(this.camera());
+      } catch (error) {
+        if (!this.logger.isTold(error)) this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('TRY_AGAIN_LATER')}`, 2000);
+        return;
+      }
+      this.logger.showToast(this.tp.transform('PIC_SAVED'), 2000);
+      void this.reload();
+    });
+  }
+}

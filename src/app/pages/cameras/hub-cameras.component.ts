@@ -1,0 +1,37 @@
+import { Component, inject, type OnInit } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import * as z from 'zod/mini';
+import { load } from '#core/load';
+import { LoggerService } from '#core/logger.service';
+import { CurrentPanel } from '#panel/current-panel';
+import { OpenHub } from '#panel/open-hub';
+import { tail } from '#sdk/address';
+import { LoadedDirective } from '#ui/loaded.directive';
+import { PageFrameComponent } from '#ui/page-frame.component';
+
+/** Tells whether a hub has cameras of its own. Its detectors' photos stand among the events. */
+@Component({
+  selector: 'app-hub-cameras',
+  template: `
+    <app-page-frame [reload]="reload">
+      <ion-card *appLoaded="cameras; none: 'NO_CAMERA_ADDED'; icon: 'camera-outline'"><h2 class="card-title">Ajax cameras</h2></ion-card>
+    </app-page-frame>
+  `,
+  imports: [IonCard, LoadedDirective, PageFrameComponent],
+})
+export class HubCamerasComponent implements OnInit {
+  private readonly current = inject(CurrentPanel);
+  private readonly hub = inject(OpenHub);
+  private readonly logger = inject(LoggerService);
+
+  protected readonly cameras = load(
+    () => this.hub.read(tail`cameras`, z.array(z.unknown())),
+    error => void this.logger.handleError(error),
+    { renews: this.current.renews },
+  );
+  protected readonly reload = () => this.cameras.run();
+
+  ngOnInit(): void {
+    void this.reload();
+  }
+}

@@ -1,0 +1,33 @@
+import { Injectable, inject } from '@angular/core';
+import { LoggerService } from '#core/logger.service';
+import { Modals } from '#core/modals';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { Position } from '#ui/map/map.component';
+
+/** Gives the open panel another place on the map. */
+@Injectable()
+export class PanelPlace {
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  private readonly tp = inject(TranslatePipe);
+
+  /** `read` tells where it stands now, `save` stores the new place. Answers whether it was changed. */
+  async change(
+    read: () => Promise<Partial<Record<'latitude' | 'longitude', number | null>> | undefined>,
+    save: (position: Position) => Promise<void>,
+  ): Promise<boolean> {
+    try {
+      const { latitude, longitude } = (await read()) ?? {};
+      const { LocationSelectorPage } = await import('#ui/map/location-selector.page');
+      const myLocation = { lat: latitude ?? null, lng: longitude ?? null };
+      const position = await this.modals.open(LocationSelectorPage, { icon: 'pin', myLocation }, { cssClass: 'fullSizeModal' });
+      if (!position) return false;
+      await save(position);
+      this.logger.showToast(this.tp.transform('LOCATION_CHANGED'), 2000);
+      return true;
+    } catch (error) {
+      this.logger.tell(error);
+      return false;
+    }
+  }
+}

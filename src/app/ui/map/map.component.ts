@@ -1,0 +1,132 @@
+import { Component, DestroyRef, ElementRef, afterRenderEffect, computed, inject, input, output, signal, untracked, viewChild } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import OlMap from 'ol/Map.js';
+import View from 'ol/View.js';
+import Attribution from 'ol/control/Attribution.js';
+import TileLayer from 'ol/layer/Tile.js';
+import { fromLonLat, toLonLat } from 'ol/proj.js';
+import Google from 'ol/source/Google.js';
+import { localClouds, outsideAddress } from '#platform/local-clouds';
+import { SETTINGS } from '#platform/settings';
+import { ThemeService } from '#core/theme.service';
+import type { IconName } from '#ui/icons';
+import { LoadFailedComponent } from '#ui/load-failed.component';
+import { DARK_STYLES } from './map-theme.ts';
+
+/** Degrees. */
+export interface Position {
+  lat: number;
+  lng: number;
+}
+
+export interface MapMarker extends Position {
+  readonly id: string;
+  readonly icon: IconName;
+  /** A colour of the theme, like "danger". */
+  readonly color: string;
+  /** Degrees clockwise. */
+  readonly rotation?: number;
+  /** Shown in a bubble after a tap. */
+  readonly text?: string;
+}
+
+/** A map with people, homes or devices on it. It fills its place, and says when it can't be shown. */
+@Component({
+  selector: 'app-map',
+  templateUrl: './map.component.html',
+  styleUrl: './map.component.css',
+  imports: [IonIcon, LoadFailedComponent],
+})
+export class MapComponent {
+  private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
+  private readonly source = viewChild.required<ElementRef<HTMLElement>>('source');
+  private readonly theme = inject(ThemeService);
+
+  /** Where it stands at first; a new one moves it there. */
+  readonly center = input.required<Position>();
+  readonly zoom = input(16);
+  readonly markers = input<readonly MapMarker[]>([]);
+  /** The new centre, after it was moved by anybody. */
+  readonly moved = output<Position>();
+  /** Whether a map can be seen. */
+  readonly ready = output<boolean>();
+
+  protected readonly state = signal<'loading' | 'ready' | 'failed'>('loading');
+  protected readonly isDark = this.theme.darkTheme;
+  protected readonly opened = signal<MapMarker['id'] | undefined>(undefined);
+  private readonly view = new View({ center: [0, 0], zoom: 16, maxZoom: 20, minZoom: 3 });
+  private readonly layer = new TileLayer<Google>();
+  private map?: OlMap;
+  /** Grows with each drawing: the markers stand above the map, and follow it. */
+  private readonly drawings = signal(0);
+  protected readonly placed = computed(() => {
+    this.drawings();
+    return this.markers().flatMap(marker => {
+      const pixel = this.map?.getPixelFromCoordinate(coordinateOf(marker)) as [number, number] | null | undefined;
+      return pixel ? [{ ...marker, x: pixel[0], y: pixel[1] }] : [];
+    });
+  });
+
+  constructor() {
+    afterRenderEffect(() => {
+      const target = this.place().nativeElement;
+      untracked(() => (this.map ??= this.start(target)));
+    });
+    afterRenderEffect(() => {
+      const [center, zoom] = [coordinateOf(this.center()), this.zoom()];
+      this.view.setCenter(center);
+      this.view.setZoom(zoom);
+    });
+    afterRenderEffect(() => {
+      const isDark = this.theme.darkTheme();
+      untracked(() => void this.load(isDark));
+    });
+    inject(DestroyRef).onDestroy(() => {
+      this.map?.setTarget();
+      this.layer.getSource()?.dispose();
+    });
+  }
+
+  private start(target: HTMLElement): OlMap {
+    const attribution = new Attribution({ collapsible: false, target: this.source().nativeElement });
+    const map = new OlMap({ target, view: this.view, layers: [this.layer], controls: [attribution] });
+    map.on('moveend', () => {
+      const center = this.view.getCenter();
+      if (center) this.moved.emit(positionOf(center));
+    });
+    map.on('postrender', () => this.drawings.update(count => count + 1));
+    return map;
+  }
+
+  protected async load(isDark = this.theme.darkTheme()): Promise<void> {
+    this.tell('loading');
+    await localClouds().catch(() => undefined);
+    const source = new Google({
+      key: SETTINGS.firebaseConfig.apiKey,
+      url: `${outsideAddress(SETTINGS.mapTilesUrl)}/`,
+      language: document.documentElement.lang || 'en',
+      ...(isDark && { styles: DARK_STYLES }),
+      // Without an answer the source would wait for ever.
+      fetchSessionToken: (url, options) => fetch(url, options).catch(() => new Response('{}', { status: 503 })),
+    });
+    const isPresent = () => this.layer.getSource() === source;
+    source.on('change', () => isPresent() && source.getState() === 'error' && this.tell('failed'));
+    source.on('tileloadend', () => isPresent() && this.tell('ready'));
+    source.on('tileloaderror', () => isPresent() && this.state() === 'loading' && this.tell('failed'));
+    this.layer.getSource()?.dispose();
+    this.layer.setSource(source);
+  }
+
+  private tell(state: 'loading' | 'ready' | 'failed'): void {
+    if (this.state() === state) return;
+    this.state.set(state);
+    this.ready.emit(state === 'ready');
+  }
+}
+
+const coordinateOf = ({ lat, lng }: Position) => fromLonLat([lng, lat]);
+
+function positionOf(coordinate: number[]): Position {
+  const [lng = 0, lat = 0] = toLonLat(coordinate);
+  return { lat, lng };
+}
