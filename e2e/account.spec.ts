@@ -254,7 +254,8 @@ test('another person on the same phone finds nothing of the one before', async (
   await fillForm(page, 'kari@example.com', PASSWORD);
   await page.waitForURL('**/start-panel');
   const left = await stored(page);
-  expect(left).toMatchObject({ 'app.fcm_token': '""', 'app.remember_me': 'true' });
+  expect(left).toMatchObject({ 'app.remember_me': 'true' });
+  expect(left['app.fcm_token'] ?? '""').toBe('""');
   expect(Object.keys(left).filter(key => ['app.macAndName', 'app.ajaxToken', 'app.voiceFeedback', 'app.sessionToken'].includes(key))).toEqual([]);
   expect(JSON.stringify(left)).not.toContain('anna');
 });

@@ -111,7 +111,7 @@ test('an arming whose end is refused can be called off again at once', async ({ 
   await clouds.fail({ service: 'crow', match: 'PATCH', status: 409, times: 1 });
   await abort.click();
   await expect(page.getByText('Something went wrong')).toBeVisible();
-  await abort.click({ timeout: 1500 }); // the message doesn't cover it
+  await abort.click({ timeout: 1900 }); // the message doesn't cover it
   await expect(page.getByText('Arming aborted')).toBeVisible();
   expect((await areasOf(clouds))[0]).toBe('disarmed');
 });

@@ -33,7 +33,7 @@ test('a device tells how it is, and keeps what was set, also when the phone goes
   expect((await stored()).alarmDelaySeconds).toBe(30);
 
   // The answer to a first change is slow, a second one follows at once, and another phone renames the device.
-  await clouds.fail({ service: 'hub', match: `/devices/${FRONT_DOOR}`, delay: 1500, times: 2 });
+  await clouds.fail({ service: 'hub', match: `/devices/${FRONT_DOOR}`, delay: 4000, times: 2 });
   await editor(page).getByRole('switch', { name: 'Arm in night mode' }).click();
   await editor(page).getByRole('switch', { name: 'Shock sensor' }).click();
   await expect(editor(page).getByText('Shock sensor sensitivity')).toBeHidden();
