@@ -89,6 +89,23 @@ describe('arming', () => {
     expect(states()[HOUSE]).toBe('disarmed');
   });
 
+  it('arms only after a disarming that is still on its way: the last order holds', async () => {
+    panel.areas[HOUSE]!.state = 'armed';
+    await areas.reload();
+    const disarm = panel.disarm.bind(panel);
+    panel.disarm = async request => {
+      await new Promise(resolve => setTimeout(resolve, 4000));
+      return disarm(request);
+    };
+    send(HOUSE, 'disarm');
+    await pass(0);
+    send(HOUSE, 'arm');
+    await pass(3000);
+    expect(told().toasts).toEqual([]);
+    await pass(1000 + 2 * FOUR_SECONDS);
+    expect([panel.areas[HOUSE]!.state, states()[HOUSE]]).toEqual(['armed', 'armed']);
+  });
+
   it('tells soon when the panel does not follow', async () => {
     panel.followsAfter = 100_000;
     panel.areas[HOUSE]!.exit_delay = 60;

@@ -101,6 +101,8 @@ export class Arming {
     const given = this.orders.begin({ home: this.context.panel()!.id, area: area.id }, order);
     try {
       const vendor = isAgain ? this.areas.vendor : await this.areas.currentVendor();
+      if (order !== 'disarm') await this.orders.afterDisarming(given);
+      if (this.orders.isCalledOff(given)) return this.orders.end(given, 'refused');
       await vendor.send(area, order);
       this.orders.end(given, 'taken');
     } catch (error) {

@@ -1,5 +1,5 @@
 import { Injectable, signal } from '@angular/core';
-import { Subject } from 'rxjs';
+import { Subject, firstValueFrom } from 'rxjs';
 import type { Area, Order } from './panel-areas.ts';
 
 interface Target {
@@ -45,6 +45,12 @@ export class Orders {
   /** What holds for an area. An order that was refused leaves the one before it in force. */
   newest(target: Target): GivenOrder | undefined {
     return this.given.get(keyOf(target))?.findLast(({ outcome }) => outcome !== 'refused');
+  }
+
+  /** Resolves when no earlier disarming of the area is on its way: that would undo an arming which the panel has followed already. */
+  async afterDisarming(order: GivenOrder): Promise<void> {
+    const isUndone = ({ order: other, turn, ...target }: GivenOrder) => other === 'disarm' && turn < order.turn && keyOf(target) === keyOf(order);
+    while (this.underway().some(isUndone)) await firstValueFrom(this.answered);
   }
 
   /** An arming after which somebody has disarmed the area. */
