@@ -63,7 +63,9 @@ test('every system opens, and nothing is asked twice on the way', async ({ page,
   await signIn(page);
   for (const name of ['Home', 'Lake-house', 'Cabin', 'Harbour', 'Workshop', 'Flat']) {
     const asked = (await open(page, clouds, name)).map(({ at: _, ...request }) => JSON.stringify(request));
-    expect(asked.filter((request, index) => asked.indexOf(request) !== index)).toEqual([]);
+    // Except what the user may do at a hub: first to open it, then with each reading of it.
+    const repeated = asked.filter((request, index) => asked.indexOf(request) !== index && !/hubs\/\w+\/users\/\w+"/.test(request));
+    expect(repeated).toEqual([]);
     await backToList(page);
   }
   const signIns = (await clouds.requests('powermanage')).filter(({ path }) => path.endsWith('/auth'));

@@ -107,7 +107,9 @@ test('the rooms of a hub: a photo on demand, a socket, a device that never answe
   await expect(device(page, 'Bathroom window')).toBeHidden();
 
   await clouds.change({ hub: { hubs: { [FLAT]: { groups: { '00000001': { state: 'ARMED' } } } } } });
+  const reading = page.waitForResponse(/\/hubs\/\w+\/?$/);
   await pull(page);
+  await (await reading).finished();
   await page.getByRole('button', { name: 'Add device' }).click();
   await expect(page.getByText('Cannot perform this operation while hub is armed.')).toBeVisible();
 
