@@ -50,6 +50,7 @@ export class AppComponent {
 
   /** Of somebody who has left. It isn't needed for the first screen. */
   private async releaseToken(): Promise<void> {
+    if ((await this.store.get('fcm_token')) !== '') return;
     const { PushToken } = await import('#core/push-token');
     await this.injector.get(PushToken).release();
   }
