@@ -182,7 +182,8 @@ test('a hub arms its groups one by one, and its night mode by itself', async ({ 
   await hold(page, 'HUB Night mode');
   await expect(page.getByText('HUB: Night mode activated')).toBeVisible();
   await expect(circle(page, 'HUB Night mode')).toHaveAttribute('aria-pressed', 'true');
-  await circle(page, 'HUB Night mode').click();
+  await expect(state(page)).toContainText('Night mode'); // the terrace is guarded, too
+  await circle(page, 'Disarm').click();
   await expect(page.getByText('HUB: Night mode deactivated')).toBeVisible();
   expect((await hub()).nightMode).toBe(false);
 

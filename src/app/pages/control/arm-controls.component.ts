@@ -45,6 +45,8 @@ export class ArmControlsComponent {
   /** As far as it is certain: an order is never held back because of what may be old. */
   protected readonly state = computed(() => (this.areas.doubt() ? undefined : this.area().state));
   protected readonly panel = computed(() => this.areas.panel()!);
+  /** Of a hub with groups: it guards disarmed groups, too. */
+  protected readonly isNight = computed(() => !!this.panel().isNightModeOn && !this.areas.doubt());
   protected readonly title = computed(() => (this.context.type() !== 'ajax' ? 'AREAS' : this.panel().rooms ? 'ROOMS' : 'GROUPS'));
 
   protected readonly look = computed(() => {
@@ -70,7 +72,8 @@ export class ArmControlsComponent {
   });
   protected readonly isWaitingForNote = computed(() => !this.areas.doubt() && this.events.reading.state().status === 'loading');
 
-  protected lookOf({ state }: { state: ArmState | undefined }) {
+  protected lookOf(area: { state: ArmState | undefined }) {
+    const state = area.state === 'disarmed' && this.panel().isNightModeOn ? 'stay' : area.state;
     const look = LOOKS[state ?? 'unknown'];
     return {
       ...look,
@@ -86,13 +89,17 @@ export class ArmControlsComponent {
 
   protected async order(order: Order): Promise<void> {
     const area = this.area();
+    const isGuarded = () => order === 'disarm' && this.isNight();
     const isDone = () => !this.areas.doubt() && this.areas.find(area.id)?.state === { arm: 'armed', stay: 'stay', disarm: 'disarmed' }[order];
     // While another order is on its way, the state is about to change.
     if (isDone() && !this.arming.isSending(area.id)) {
       // Since it was read, somebody else may have changed it. Who wants to disarm then isn't left before an armed home.
-      this.context.commanded.next();
-      await this.areas.refresh();
-      if (isDone()) return;
+      if (!isGuarded()) {
+        this.context.commanded.next();
+        await this.areas.refresh();
+      }
+      // Nobody who disarms should open a door that the hub's night mode still guards.
+      if (isDone()) return isGuarded() ? this.arming.switchNightMode(false) : undefined;
     }
     void this.arming.send(area, order);
   }
