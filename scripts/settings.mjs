@@ -62,7 +62,7 @@ export function developmentSettings(secrets) {
     staticMapUrl: 'https://maps.example.com',
     mapTilesUrl: 'https://map-tiles.example.com',
     placesUrl: 'https://places.example.com',
-    cameraPlatformUrl: 'https://cameras.example.com/openapi',
+    cameraPlatformUrl: 'https://cameras.example.com:443',
     cameraAppId: secrets.cameraAppId,
     cameraAppSecret: secrets.cameraAppSecret,
     firebaseConfig: {

@@ -28,6 +28,11 @@ export class CurrentPanel {
     return panel;
   }
 
+  /** Also when people have gone on to another home. */
+  async id(): Promise<string> {
+    return (await this.own()).id;
+  }
+
   /**
    * Asks its vendor: `current.ask(panel => …)`. What people ordered here arrives here, also when they have gone on to another home.
    * Who gets a failure only passes it to `logger.tell`: it has been logged, the reason that the vendor gave has been told, and a

@@ -1,12 +1,22 @@
-import type { Provider } from '@angular/core';
+import { inject, type Provider } from '@angular/core';
 import { Modals } from '#core/modals';
 import { AlarmVideos } from './alarm-videos.ts';
 import { CurrentPanel } from './current-panel.ts';
+import { DahuaDevicesService } from './dahua/dahua-devices.service.ts';
 import { DeviceViews } from './devices/device-views.ts';
 import { AccessRequests } from './events/access-requests.service.ts';
 import { PanelEvents } from './events/panel-events.service.ts';
 import { OpenHub } from './open-hub.ts';
 import { Outputs } from './outputs.ts';
 
+/** Its IP cameras. */
+const cameras: Provider = {
+  provide: DahuaDevicesService,
+  useFactory: () => {
+    const current = inject(CurrentPanel);
+    return new DahuaDevicesService(() => current.id());
+  },
+};
+
 /** What knows the open panel: made anew for each one, and gone with its pages. The pages that open over them find it, too. */
-export const PANEL_PROVIDERS: Provider[] = [AccessRequests, AlarmVideos, CurrentPanel, DeviceViews, Modals, OpenHub, Outputs, PanelEvents];
+export const PANEL_PROVIDERS: Provider[] = [AccessRequests, AlarmVideos, cameras, CurrentPanel, DeviceViews, Modals, OpenHub, Outputs, PanelEvents];

@@ -1,0 +1,135 @@
+import { inject } from '@angular/core';
+import { Observable, map } from 'rxjs';
+import { CameraPhone, type CameraPlugin } from '#platform/camera-phone';
+import { SETTINGS } from '#platform/settings';
+import { OPERATIONS, type Holder, type Operation, type Operations } from './camera-operations.ts';
+import { FoundCamera } from './camera-records.ts';
+import { CameraFailure, Easy4ipService } from './easy4ip.service.ts';
+
+const { cameraAppId, cameraAppSecret, cameraPlatformUrl } = SETTINGS;
+const PERMISSIONS = 'Alarm,Config,Ptz,Capture,Upgrade,Format,Real,RecordReplay,Talk,DevControl';
+
+/** One for each panel's account: it holds the tokens, in memory alone. */
+class Caller {
+  private readonly easy4ip = inject(Easy4ipService);
+  private readonly phone = inject(CameraPhone);
+  readonly #tokens: Record<Holder, string> = { admin: '', subAccount: '' };
+  #openid = '';
+
+  setAdminToken(token: string): void {
+    this.#tokens.admin = token;
+  }
+
+  setSubAccountToken(openid: string, token: string): void {
+    [this.#openid, this.#tokens.subAccount] = [openid, token];
+  }
+
+  clearToken(): void {
+    this.setAdminToken('');
+    this.setSubAccountToken('', '');
+  }
+
+  /** The app's own. */
+  async getToken(): Promise<string> {
+    if (this.#tokens.admin) return this.#tokens.admin;
+    const values = [cameraAppId, cameraAppSecret, cameraPlatformUrl] as const;
+    const plugin = await this.phone.plugin();
+    return plugin ? ((await ask(plugin, 'getToken', values)) as string) : this.easy4ip.getToken(...values);
+  }
+
+  /** Of a panel's account. Whoever gets a new one also sets it. */
+  async getSubAccountToken(openid: string): Promise<string> {
+    const { admin, subAccount } = this.#tokens;
+    if (subAccount && openid === this.#openid) return subAccount;
+    const plugin = await this.phone.plugin();
+    return plugin ? ((await ask(plugin, 'getSubAccountToken', [admin, openid])) as string) : this.easy4ip.getSubAccountToken(admin, openid);
+  }
+
+  /** Before live pictures: they are shown with this account's token. */
+  async initializeSDK(): Promise<void> {
+    const { subAccount } = this.#tokens;
+    const plugin = await this.phone.plugin();
+    await (plugin ? ask(plugin, 'initialize', [subAccount]) : (await this.phone.standIn()).initialize(subAccount));
+  }
+
+  /** Each time that this camera is seen in the phone's network. It has no end of its own. */
+  listenForSearchedDevices(deviceId: string): Observable<FoundCamera> {
+    const seen = new Observable<unknown>(observer => {
+      const told = (text: unknown) => observer.next(parsed(text));
+      void this.phone.plugin().then(async plugin => {
+        if (plugin) plugin['listenForSearchedDevices']!(deviceId, told, (text: unknown) => observer.error(failureOf(text)));
+        else observer.add((await this.phone.standIn()).listenForSearchedDevices(deviceId).subscribe(observer));
+      });
+    });
+    return seen.pipe(map(camera => FoundCamera.parse(camera)));
+  }
+
+  /** Gives a panel's account all rights on a camera. */
+  async addDeviceToSubAccount(deviceId: string, openid: string): Promise<void> {
+    const policy = { statement: [{ permission: PERMISSIONS, resource: [`dev:${deviceId}`] }] };
+    await this.call('addDeviceToSubAccount', OPERATIONS.addDeviceToSubAccount, [openid, policy]);
+  }
+
+  async call(name: string, operation: Operation, values: readonly unknown[]): Promise<unknown> {
+    const plugin = await this.phone.plugin();
+    if (!plugin && !operation.isForPhones) return read(operation, await this.askPlatform(name, operation, values));
+    const token = operation.token ? [this.#tokens[operation.token]] : [];
+    if (!plugin) return read(operation, await (await this.phone.standIn()).call(name, values));
+    const answer = await ask(plugin, name, [...token, ...values.map(asText)]);
+    return read(
+      operation,
+      operation.reply === 'text' || operation.reply === 'nothing' ? answer : operation.reply === 'loose' ? parsedIfJson(answer) : parsed(answer),
+    );
+  }
+
+  private askPlatform(name: string, { takes, sends = takes, method = name, token, webToken = token, fixed }: Operation, values: readonly unknown[]) {
+    const params = Object.fromEntries(sends.map(argument => [argument, values[takes.indexOf(argument)]]));
+    return this.easy4ip.makePost(method, { token: this.#tokens[webToken!], ...params, ...fixed });
+  }
+}
+
+/** The platform answers some with nothing but a message, where the plugin has a text. */
+function read({ reply }: Operation, answer: unknown): unknown {
+  if (reply === 'nothing') return undefined;
+  return typeof reply === 'string' ? answer : reply.parse(answer);
+}
+
+function ask(plugin: CameraPlugin, operation: string, values: readonly unknown[]): Promise<unknown> {
+  return new Promise((resolve, reject) => plugin[operation]!(...values, resolve, (text: unknown) => reject(failureOf(text))));
+}
+
+/** The plugin takes records as JSON. */
+const asText = (value: unknown) => (typeof value === 'object' && value !== null ? JSON.stringify(value) : value);
+const parsed = (text: unknown): unknown => JSON.parse(String(text));
+
+function parsedIfJson(text: unknown): unknown {
+  try {
+    return parsed(text);
+  } catch {
+    return text;
+  }
+}
+
+function failureOf(text: unknown): unknown {
+  const failure = parsedIfJson(text) as { code?: unknown; msg?: unknown } | string | null;
+  if (typeof failure !== 'object' || !failure?.code) return new Error(String(text));
+  return new CameraFailure(String(failure.code), String(failure.msg ?? ''));
+}
+
+// One method for each operation.
+for (const [name, operation] of Object.entries(OPERATIONS)) {
+  if (name in Caller.prototype) continue;
+  const value = function (this: Caller, ...values: unknown[]) {
+    return this.call(name, operation as Operation, values);
+  };
+  Object.defineProperty(Caller.prototype, name, { value, writable: true, configurable: true });
+}
+const NamedCaller = Caller as unknown as new () => Omit<Caller, 'call'> & Omit<Operations, keyof Caller>;
+
+/**
+ * Every operation of the cameras by its name, see `camera-operations.ts`. Where the phone's app has the vendor's plugin, that does
+ * the work; else the platform is asked on the web, and what takes a phone is left to its stand-in.
+ *
+ * Pages reach it by `DahuaDevicesService.ask`, which renews tokens that have run out.
+ */
+export class DahuaSDKService extends NamedCaller {}
