@@ -1,3 +1,5 @@
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
 import type { Clock } from './clock.ts';
 import type { Backend } from './backend/backend.ts';
 
@@ -39,6 +41,10 @@ export interface Service {
   handle(call: Call): Reply | Promise<Reply>;
   /** The state was changed from outside, as if it had happened in the home. */
   changed?(): void;
+  /** Takes a WebSocket. */
+  connect?(request: IncomingMessage, socket: Duplex, head: Buffer): void;
+  /** Another one takes its place, or the process ends. */
+  end?(): void;
 }
 
 /** What a service may use of the others. */

@@ -20,7 +20,7 @@ interface Row {
 }
 
 /** Some requests share method and address; the first name that has an answer gives it. */
-export function table(vendor: 'Crow' | 'Ajax' | 'PowerManage', answers: Answers, version?: string): (call: Call) => Reply | Promise<Reply> {
+export function table(vendor: 'Crow' | 'Ajax' | 'Nexa' | 'PowerManage', answers: Answers, version?: string): (call: Call) => Reply | Promise<Reply> {
   const rows = rowsOf(vendor, version);
   return call => {
     const path = call.path;
@@ -45,7 +45,7 @@ function rowsOf(vendor: string, version?: string): Row[] {
 }
 
 function patternOf(template: string): Pick<Row, 'pattern' | 'places' | 'fixed'> {
-  const path = template.replace(/^(https:\/\/)?\{(crowBase|ajaxBase|url)\}/, '').split('?')[0]!;
+  const path = template.replace(/^(https:\/\/)?\{(crowBase|ajaxBase|nexaBase|nexaWebBase|url)\}/, '').split('?')[0]!;
   const places: string[] = [];
   let fixed = 0;
   const source = path.replace(/\[([^\]]*)\]|\{([^}]*)\}|([^[{]+)/g, (_, optional?: string, place?: string, text?: string) => {

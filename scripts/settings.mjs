@@ -59,6 +59,7 @@ export function developmentSettings(secrets) {
     clientSecret: secrets.clientSecret,
     nexaUrl: 'https://nexa.example.com',
     nexaStreamUrl: 'https://nexa.example.com:10443',
+    nexaWebUrl: 'https://nexa-web.example.com',
     staticMapUrl: 'https://maps.example.com',
     mapTilesUrl: 'https://map-tiles.example.com',
     placesUrl: 'https://places.example.com',

@@ -48,6 +48,13 @@ const changedFields = (before: Data, after: Data) => Object.keys({ ...before, ..
 const letsNobodyIn = ({ user }: Access, before: Data, after: Data) =>
   membersOf(after).every(email => email === user?.email || membersOf(before).includes(email));
 
+/** Members may connect a bridge account when there is none; only the owner replaces it or takes it away. */
+const mayChangeBridge = (access: Access, before: Data, after: Data) => {
+  const { email, password } = (before['nexa'] ?? {}) as Data;
+  const isFree = !email || !password;
+  return isDeepStrictEqual(before['nexa'], after['nexa']) || before['cUserEmail'] === access.user?.email || (isFree && isMember(access, before));
+};
+
 /** Bringing a guest into a hub takes the hub account of its owner: open to people with an invitation that they haven't used yet. */
 const isGuestOf = (access: Access, owner: Data) =>
   access.list('Systems').some(({ vendorName, cUserEmail, ...system }) => {
@@ -89,7 +96,7 @@ export const RULES: Rules = {
     if (!access.user || !before) return false;
     if (isReading(access)) return isExpected(access, before) || (['id', 'mac', 'serialNumber'] as const).some(key => isOf(access, key, before[key]));
     const isOpen = operation === 'update' && !!after && changedFields(before, after).every(field => OPEN_TO_MEMBERS.includes(field));
-    return isOpen && isExpected(access, before) && letsNobodyIn(access, before, after);
+    return isOpen && isExpected(access, before) && letsNobodyIn(access, before, after) && mayChangeBridge(access, before, after);
   },
   /** Open to everybody, also signed out. An entry may come twice, when the first answer got lost. */
   SystemLog: ({ operation, before, after }) => operation === 'create' || (operation === 'update' && isDeepStrictEqual(before, after)),

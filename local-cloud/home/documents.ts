@@ -20,6 +20,7 @@ import {
   type System,
 } from './home.ts';
 import { messagesOfHome } from './messages.ts';
+import { NEXA_ACCOUNT_OF_FLAT } from './nexa.ts';
 import { CABIN_INVITATION, OLAVS_PANEL } from './powermanage.ts';
 import { encrypted } from './secrets.ts';
 import { zwaveOfHome } from './zwave.ts';
@@ -137,7 +138,7 @@ function systemRecord(system: System): Data {
     demo: true,
     created: CREATED,
     lastUpdated: CREATED,
-    nexa: null,
+    nexa: system === FLAT ? { email: NEXA_ACCOUNT_OF_FLAT, password: encrypted(PASSWORD) } : null,
   };
 }
 

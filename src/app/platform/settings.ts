@@ -24,7 +24,10 @@ export interface Settings {
   clientId: string;
   clientSecret: string;
   nexaUrl: string;
+  /** Of the bridges' events. */
   nexaStreamUrl: string;
+  /** Of the pictures for rooms. */
+  nexaWebUrl: string;
   staticMapUrl: string;
   /** Of the maps that people can move, and of the search for places. */
   mapTilesUrl: string;

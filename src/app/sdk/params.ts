@@ -16,7 +16,7 @@ interface Known {
 }
 
 /** Places that the layer fills from its settings, or works out of the body. */
-type Supplied = 'crowBase' | 'ajaxBase' | 'functionsDomain' | 'zwaveIntegration' | 'apiKey' | keyof WorkedOut;
+type Supplied = 'crowBase' | 'ajaxBase' | 'nexaBase' | 'nexaWebBase' | 'functionsDomain' | 'zwaveIntegration' | 'apiKey' | keyof WorkedOut;
 interface WorkedOut {
   '+path': { email?: string; phone?: string; proUser?: boolean };
   urlEnd: { state: string; partition?: unknown; options?: unknown };

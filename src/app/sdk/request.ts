@@ -22,7 +22,7 @@ export interface PlainReply {
 
 type Fields = Readonly<Record<string, string>>;
 export interface Row {
-  vendor: 'Crow' | 'Ajax' | 'Zware' | 'PowerManage';
+  vendor: 'Crow' | 'Ajax' | 'Nexa' | 'Zware' | 'PowerManage';
   method: HttpRequest['method'];
   template: string | Readonly<Record<string, string | null>> | null;
   headers: keyof typeof HEADERS;
@@ -38,6 +38,8 @@ export interface Row {
 const BASES = {
   crowBase: SETTINGS.crowUrl,
   ajaxBase: SETTINGS.ajaxUrl.replace(/\/api$/, ''),
+  nexaBase: SETTINGS.nexaUrl,
+  nexaWebBase: SETTINGS.nexaWebUrl,
   functionsDomain: SETTINGS.functionsDomain,
   zwaveIntegration: SETTINGS.zwaveIntegration,
 };

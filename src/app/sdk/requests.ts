@@ -298,6 +298,26 @@ export const REQUESTS = {
   getGroups: { vendor: 'PowerManage', method: 'GET', template: null, headers: 'pmSession', body: 'none' },
   getConfig: { vendor: 'PowerManage', method: 'GET', template: null, headers: 'pmOpen', body: 'none' },
   getZonesPmax: { vendor: 'PowerManage', method: 'GET', template: null, headers: 'pmOpen', body: 'none' },
+  // ── Nexa: by pages/nexa/nexa.service.ts, which needs no other name for them ──
+  authToNexa: { vendor: 'Nexa', method: 'POST', template: '{nexaBase}/account/login', headers: 'nexaOpen', body: { email: '{body.email}', password: '{body.password}' } },
+  getConnectedBridgesNexa: { vendor: 'Nexa', method: 'GET', template: '{nexaBase}/bridges', headers: 'nexa', body: 'none' },
+  getDataFromBridgeNexa: { vendor: 'Nexa', method: 'GET', template: '{nexaBase}/to/{bridgeId}/v1/{what}', headers: 'nexa', body: 'none' },
+  getRoomsNexa: { vendor: 'Nexa', method: 'GET', template: '{nexaWebBase}/rooms/', headers: 'nexa', body: 'none' },
+  createRoomNexa: { vendor: 'Nexa', method: 'POST', template: '{nexaBase}/to/{bridgeId}/v1/rooms', headers: 'nexa', body: { name: '{body.name}', backURL: '{body.backURL?}', tempSensor: '{body.tempSensor?}', favorite: '{body.favorite?}' } },
+  updateRoomNexa: { vendor: 'Nexa', method: 'POST', template: '{nexaBase}/to/{bridgeId}/v1/rooms/{roomId}', headers: 'nexa', body: 'body' },
+  deleteRoomNexa: { vendor: 'Nexa', method: 'DELETE', template: '{nexaBase}/to/{bridgeId}/v1/rooms/{roomId}', headers: 'nexa', body: 'none' },
+  onOffRoomNexa: { vendor: 'Nexa', method: 'POST', template: '{nexaBase}/to/{bridgeId}/v1/rooms', headers: 'nexa', body: { roomId: '{body.roomId}', action: '{body.command}' } },
+  runScenarioNexa: { vendor: 'Nexa', method: 'POST', template: '{nexaBase}/to/{bridgeId}/v1/scenarios/cmd', headers: 'nexa', body: { scenid: '{body.scenid}', cmd: '{body.cmd}' } },
+  createScenarioNexa: { vendor: 'Nexa', method: 'POST', template: '{nexaBase}/to/{bridgeId}/v1/scenarios', headers: 'nexa', body: { name: '{body.name}', commands: '{body.commands}', iconUrl: '{body.iconUrl}', color: '{body.color}' } },
+  deleteScenarioNexa: { vendor: 'Nexa', method: 'DELETE', template: '{nexaBase}/to/{bridgeId}/v1/scenarios/{id}', headers: 'nexa', body: 'none' },
+  zwaveNexa: { vendor: 'Nexa', method: 'GET', template: '{nexaBase}/to/{bridgeId}/v1/zwave/{run}?action={step}', headers: 'nexa', body: 'none' },
+  addZwaveNodeNexa: { vendor: 'Nexa', method: 'POST', template: '{nexaBase}/to/{bridgeId}/v1/nodeops/addNode?secure=false&timeout=20000', headers: 'nexa', body: 'none' },
+  addNodeAbortNexa: { vendor: 'Nexa', method: 'POST', template: '{nexaBase}/to/{bridgeId}/v1/nodeops/addNodeAbort?secure=false&timeout=20000', headers: 'nexa', body: 'none' },
+  controlNodeNexa: { vendor: 'Nexa', method: 'POST', template: '{nexaBase}/to/{bridgeId}/v1/nodes/{nodeId}/call', headers: 'nexa', body: { cap: '{body.cap}', value: '{body.value}' } },
+  deleteNodeNexa: { vendor: 'Nexa', method: 'DELETE', template: '{nexaBase}/to/{bridgeId}/v1/nodes/{nodeId}', headers: 'nexa', body: 'none' },
+  addVirtualNodeNexa: { vendor: 'Nexa', method: 'POST', template: '{nexaBase}/to/{bridgeId}/v1/nodes', headers: 'nexa', body: { name: '{body.name}', type: 'Dummy', roomId: '{body.roomId}' } },
+  editNodeNexa: { vendor: 'Nexa', method: 'POST', template: '{nexaBase}/to/{bridgeId}/v1/nodes/{nodeId}', headers: 'nexa', body: 'body' },
+  listenAddonNexa: { vendor: 'Nexa', method: 'GET', template: '{nexaBase}/to/{bridgeId}/v1/addons/{id}/add', headers: 'nexa', body: 'none', reply: { is: 'text' } },
 } as const;
 
 export type RequestName = keyof typeof REQUESTS;
@@ -313,6 +333,9 @@ export const HEADERS = {
   ajaxMaybe: { 'X-Api-Key': '{apiKey}', 'X-Session-Token': '{token?}' },
   ajaxOpen: { 'X-Api-Key': '{apiKey}' },
   zware: { Authorization: 'Bearer {idToken}' },
+  /** `scheme`: its servers want "Bearer" from iPhones and "Basic" from everything else, before the same token. */
+  nexa: { Authorization: '{scheme} {token}' },
+  nexaOpen: {},
   pmSession: { 'User-Token': '{uToken}', 'Session-Token': '{sToken}' },
   pmUser: { 'User-Token': '{uToken}' },
   pmOpen: {},
