@@ -27,7 +27,7 @@ export interface FormFile {
 export interface Reply {
   /** 200 unless given. */
   status?: number;
-  /** Sent as JSON; a `Buffer` as it is, with `type`. `undefined` sends an empty reply. */
+  /** Sent as JSON; a `Buffer` as it is, and a `Readable` while it comes, with `type`. `undefined` sends an empty reply. */
   body?: unknown;
   type?: string;
 }

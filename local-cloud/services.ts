@@ -1,4 +1,5 @@
 import { backoffice } from './backoffice/backoffice.ts';
+import { cameras } from './cameras/cameras.ts';
 import { crow } from './crow/crow.ts';
 import { functions } from './functions/functions.ts';
 import { hub } from './hub/hub.ts';
@@ -10,4 +11,4 @@ import { providers } from './pages/provider-sign-in.ts';
 import type { Service, Surroundings } from './service.ts';
 
 /** In the order of their creation: each may use those before it. */
-export const SERVICES: ((surroundings: Surroundings) => Service)[] = [crow, powermanage, hub, functions, providers, backoffice, push, maps, nexa];
+export const SERVICES: ((surroundings: Surroundings) => Service)[] = [crow, powermanage, hub, functions, providers, backoffice, push, maps, nexa, cameras];

@@ -17,13 +17,50 @@ export interface Scene {
 }
 
 export function paint(scene: Scene): Buffer {
-  const canvas = new Canvas();
-  const light = ((scene.variant * 37) % 60) - 30;
-  if (scene.isOutside) garden(canvas, light);
-  else room(canvas, light);
+  const canvas = stage(scene);
   if (scene.hasVisitor) visitor(canvas, 150 + ((scene.variant * 53) % 180));
   return canvas.png(scene.isNight);
 }
+
+function stage({ isOutside, variant }: Scene): Canvas {
+  const canvas = new Canvas();
+  const light = ((variant * 37) % 60) - 30;
+  if (isOutside) garden(canvas, light);
+  else room(canvas, light);
+  return canvas;
+}
+
+/** What the camera sees at a moment, with the time in the picture. Who walks there goes to and fro in 12 seconds. */
+export function film(scene: Scene): (time: number) => Buffer {
+  const empty = stage(scene);
+  return time => {
+    const canvas = empty.copy();
+    if (scene.hasVisitor) visitor(canvas, 60 + Math.round(360 * Math.abs(((time / 6000) % 2) - 1)));
+    canvas.box(8, 8, 16 + 12 * 21, 30, [24, 26, 30]);
+    canvas.write(14, 12, `${homeTime(time)}.${Math.floor(time / 100) % 10}`);
+    return canvas.png(scene.isNight, 1);
+  };
+}
+
+/** As the clocks in the home show it: "2027-01-31 17:05:09" */
+export const homeTime = (time: number): string => new Date(time).toLocaleString('sv-SE', { timeZone: 'Europe/Oslo' });
+
+/** Rows of five dots, from the top: each a number of two digits. */
+const SIGNS: Readonly<Record<string, string>> = {
+  '0': '14171717171714',
+  '1': '04120404040414',
+  '2': '14170102040831',
+  '3': '31020402011714',
+  '4': '02061018310202',
+  '5': '31163001011714',
+  '6': '06081630171714',
+  '7': '31010204080808',
+  '8': '14171714171714',
+  '9': '14171715010212',
+  '-': '00000031000000',
+  ':': '00040000040000',
+  '.': '00000000000404',
+};
 
 function room(canvas: Canvas, light: number): void {
   canvas.slope(0, 0, WIDTH, 210, [226, 219, 206], [205, 196, 180]);
@@ -107,7 +144,26 @@ class Canvas {
     if (x >= 0 && x < WIDTH && y >= 0 && y < HEIGHT) this.#pixels.set(colour, (y * WIDTH + x) * 3);
   }
 
-  png(isGrey: boolean): Buffer {
+  write(left: number, top: number, text: string): void {
+    Array.from(text, (sign, place) => {
+      const rows = SIGNS[sign]?.match(/../g) ?? [];
+      rows.forEach((dots, row) => {
+        for (let column = 0; column < 5; column++) {
+          const [x, y] = [left + 12 * place + 2 * column, top + 2 * row];
+          if (Number(dots) & (16 >> column)) this.box(x, y, x + 2, y + 2, [250, 250, 250]);
+        }
+      });
+    });
+  }
+
+  copy(): Canvas {
+    const copy = new Canvas();
+    copy.#pixels.set(this.#pixels);
+    return copy;
+  }
+
+  /** `effort`: 1 for many pictures a second, up to 9 for small ones. */
+  png(isGrey: boolean, effort = 6): Buffer {
     const rows = Buffer.alloc(HEIGHT * (WIDTH * 3 + 1));
     for (let y = 0; y < HEIGHT; y++) {
       const row = this.#pixels.subarray(y * WIDTH * 3, (y + 1) * WIDTH * 3);
@@ -118,7 +174,12 @@ class Canvas {
     head.writeUInt32BE(WIDTH, 0);
     head.writeUInt32BE(HEIGHT, 4);
     head.set([8, 2], 8);
-    return Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), chunk('IHDR', head), chunk('IDAT', deflateSync(rows)), chunk('IEND', Buffer.alloc(0))]);
+    return Buffer.concat([
+      Buffer.from('89504e470d0a1a0a', 'hex'),
+      chunk('IHDR', head),
+      chunk('IDAT', deflateSync(rows, { level: effort })),
+      chunk('IEND', Buffer.alloc(0)),
+    ]);
   }
 }
 

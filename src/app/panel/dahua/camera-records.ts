@@ -191,7 +191,7 @@ export type CameraStorage = z.infer<typeof CameraStorage>;
 export const FormatResult = z.looseObject({ result: text });
 
 /** -1: there is none. */
-export const CloudRecording = z.looseObject({ strategyStatus: any });
+export const CloudRecording = z.looseObject({ strategyStatus: any, strategyId: any, name: text, beginTime: text, endTime: text });
 export const CallNumbers = z.looseObject({ callNum: any });
 
 export const RecordRule = z.looseObject({
