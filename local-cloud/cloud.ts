@@ -69,7 +69,7 @@ export class Cloud implements Surroundings {
     this.traffic.faults = [];
     this.traffic.journal = [];
     this.outbox = [];
-    this.backend.documents.onChange = () => {};
+    this.backend.documents.followers.clear();
     this.backend.auth.replaceAll(accountsOfHome());
     this.backend.documents.replaceAll(documentsOfHome(this.clock));
     for (const service of this.services) service.end?.();

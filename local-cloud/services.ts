@@ -1,3 +1,4 @@
+import { automation } from './automation/automation.ts';
 import { backoffice } from './backoffice/backoffice.ts';
 import { cameras } from './cameras/cameras.ts';
 import { crow } from './crow/crow.ts';
@@ -11,4 +12,16 @@ import { providers } from './pages/provider-sign-in.ts';
 import type { Service, Surroundings } from './service.ts';
 
 /** In the order of their creation: each may use those before it. */
-export const SERVICES: ((surroundings: Surroundings) => Service)[] = [crow, powermanage, hub, functions, providers, backoffice, push, maps, nexa, cameras];
+export const SERVICES: ((surroundings: Surroundings) => Service)[] = [
+  crow,
+  powermanage,
+  hub,
+  functions,
+  providers,
+  backoffice,
+  push,
+  maps,
+  nexa,
+  cameras,
+  automation,
+];

@@ -65,6 +65,11 @@ const isGuestOf = (access: Access, owner: Data) =>
 /** In the mirror of a Z-Wave gateway, which bears the serial number of its panel. */
 const isInMirror = (access: Access) => isOf(access, 'serialNumber', access.path[1]?.replace(/^gw-/, ''), isMember);
 
+/** The rules by which a home acts, in a document that bears the panel's id. */
+const isInHome = (access: Access) => isOf(access, 'serialNumber', access.path[1], isMember);
+/** People write only what stands below their own id. */
+const isOwnRule = (access: Access) => isInHome(access) && (isReading(access) || access.path[3] === access.user?.sub);
+
 export const RULES: Rules = {
   Authentications_v2: access => {
     const { user, path, before, after } = access;
@@ -73,6 +78,10 @@ export const RULES: Rules = {
     // Under somebody else's address it would be found at that person's sign-in.
     return !after || (after['uid'] === user.sub && [user.email, before?.['email']].includes(after['email']));
   },
+  AutomationRules: access => isInHome(access) && !!access.after && !Object.keys(access.after).length,
+  'AutomationRules/Users': isOwnRule,
+  'AutomationRules/Users/Rules': isOwnRule,
+  CrowAutomationConditions: isReading,
   Customers: access => isReading(access) && isOwn(access, 'cEmail'),
   /** The cameras of a system, for its members. */
   DahuaDevices: access => [access.before, access.after].every(record => !record || isOf(access, 'serialNumber', record['panel'], isMember)),

@@ -71,14 +71,14 @@ export function backoffice(surroundings: Surroundings): BackOffice {
 
   for (const system of documents.list('Systems')) state.members[String(system['id'])] = addressesOf(system);
   documents.list('Invitations').forEach(watchExpiry);
-  documents.onChange = (path, after) => {
+  documents.followers.add((path, after) => {
     const [collection, id = ''] = path.split('/');
     if (collection === 'Invitations' && after) watchExpiry(after);
     if (collection !== 'Systems') return;
     const seen = state.members[id] ?? [];
     state.members[id] = addressesOf(after);
     for (const email of state.members[id]) if (!seen.includes(email)) clock.after(NOTICES_AFTER, () => notice(id, email));
-  };
+  });
 
   return { name: 'backoffice', hosts: [], state, handle: () => refuse(404, { error: 'The back office answers nobody' }) };
 }

@@ -1,5 +1,6 @@
 // The product's records of the demo home. Keys are `collection/id`.
 import { createHash } from 'node:crypto';
+import { catalogueOfHomes } from '../automation/catalogue.ts';
 import type { Data } from '../backend/values.ts';
 import type { Clock } from '../clock.ts';
 import {
@@ -59,8 +60,26 @@ export function documentsOfHome(clock: Clock): Record<string, Data> {
     'Norvane1Users/olav': olderAccount(),
     ...messagesOfHome(clock),
     ...zwaveOfHome(clock),
+    ...catalogueOfHomes(),
+    ...rulesOfHome(),
   };
 }
+
+/** Jonas lets the garden light up when the front door opens. */
+const rulesOfHome = (): Record<string, Data> => ({
+  [`AutomationRules/${HOME.serial}`]: {},
+  [`AutomationRules/${HOME.serial}/Users/${JONAS.uid}`]: {},
+  [`AutomationRules/${HOME.serial}/Users/${JONAS.uid}/Rules/welcome`]: {
+    type: 'automation',
+    disabled: false,
+    trigger: { type: 'CROW', id: 'CONTACT_OPEN', deviceId: 1, name: { action: 'ZONE_STATE', device: 'Front door', state: 'OPEN' } },
+    conditions: { all: [] },
+    event: {
+      type: 'automation',
+      params: { actions: [{ type: 'CROW', function: 'SWITCH_ON', deviceId: 1, deviceName: 'Garden lights', channelId: null }] },
+    },
+  },
+});
 
 const accountRecord = (person: Person): Data => ({
   uid: person.uid,

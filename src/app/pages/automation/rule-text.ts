@@ -1,0 +1,74 @@
+import { DateTime } from 'luxon';
+import type { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import type { RuleDraft } from './draft.ts';
+import { sunModeOf } from './next-run.ts';
+import { isSchedule, isTimeWindow, type Condition, type Happening, type Schedule } from './rule.ts';
+
+type Texts = Pick<TranslatePipe, 'transform' | 'word'>;
+
+/** From Sunday on. */
+export const DAYS = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'] as const satisfies readonly TextKey[];
+const SUN = { sunrise: 'SUNRISE', sunset: 'SUNSET' } as const;
+
+/** Like "09:05". */
+export const clock = (hours: number, minutes: number): string => [hours, minutes].map(part => String(part).padStart(2, '0')).join(':');
+
+const daysText = (tp: Texts, days: readonly number[], between: string) => days.map(day => tp.transform(DAYS[day]!)).join(between);
+const lower = (tp: Texts, key: TextKey) => tp.transform(key).toLowerCase();
+
+/** When it runs next; before it is saved, the time that was chosen. All times are those of the home. */
+const timeOf = ({ nextDate, timezone, hours, minutes }: Schedule): string =>
+  nextDate ? DateTime.fromISO(nextDate, { zone: timezone }).toFormat('HH:mm') : clock(hours, minutes);
+
+function happeningText(tp: Texts, { name: { action, device, state } }: Pick<Happening, 'name'>): string {
+  return `${tp.word(action)} (${state ? `${tp.word(state)}: ` : ''}${device})`;
+}
+
+/** The three lines of a rule while people put it together. Empty: nothing was chosen. */
+export function wizardTexts(tp: Texts, { trigger, actions, condition }: RuleDraft): Record<keyof RuleDraft, string> {
+  const zone = (timezone: string) => ` · ${lower(tp, 'TIMEZONE')}: ${timezone}`;
+  const when = (schedule: Schedule) => {
+    const mode = sunModeOf(schedule);
+    const days = daysText(tp, schedule.days, ',');
+    return `${tp.transform(mode ? SUN[mode] : 'SCHEDULE')} (${timeOf(schedule)}) · ${lower(tp, 'REPEAT')}: ${days}${zone(schedule.timezone)}`;
+  };
+  const onlyIf = (condition: Condition) => {
+    if (!isTimeWindow(condition)) return happeningText(tp, condition.all[0]!);
+    const [start, end, days] = condition.all;
+    return `${tp.transform('SCHEDULE')} (${start.value} - ${end.value}) · ${daysText(tp, days.value, ',')}${zone(condition.timezone)}`;
+  };
+  return {
+    trigger: !trigger ? '' : isSchedule(trigger) ? when(trigger) : happeningText(tp, trigger),
+    actions: actions?.length ? `${tp.word(actions[0]!.function)} (${actions.map(({ deviceName }) => deviceName).join(', ')})` : '',
+    condition: condition ? onlyIf(condition) : '',
+  };
+}
+
+/** A rule as its card tells it. What this app doesn't understand reads "unknown". */
+export function cardTexts(tp: Texts, { trigger, actions, condition }: RuleDraft, locale: string) {
+  const unknown = tp.transform('UNKNOWN');
+  const when = (): string[] => {
+    if (!trigger) return [`${tp.transform('TRIGGER')}: ${unknown}`];
+    if (!isSchedule(trigger)) return [`${tp.transform('TRIGGER')}: ${happeningText(tp, trigger)}`];
+    const mode = sunModeOf(trigger);
+    const date = trigger.nextDate && DateTime.fromISO(trigger.nextDate, { zone: trigger.timezone }).setLocale(locale).toLocaleString(DateTime.DATE_SHORT);
+    return [
+      `${tp.transform('AT')}: ${date ? `${date} · ` : ''}${timeOf(trigger)}${mode ? ` (${tp.transform(SUN[mode])})` : ''}`,
+      `${tp.transform('REPEAT')}: ${daysText(tp, trigger.days, ', ')}`,
+    ];
+  };
+  const onlyIf = () => {
+    if (condition === null) return tp.transform('NONE');
+    if (!condition) return unknown;
+    if (!isTimeWindow(condition)) return happeningText(tp, condition.all[0]!);
+    const [start, end, days] = condition.all;
+    return `${tp.transform('SCHEDULE')} (${start.value} - ${end.value} · ${daysText(tp, days.value, ', ')})`;
+  };
+  return {
+    title: actions ? tp.word(actions[0]!.function) : unknown,
+    devices: actions?.map(({ deviceName }) => deviceName).join(', ') ?? '',
+    when: when(),
+    condition: `${tp.transform('CONDITION')}: ${onlyIf()}`,
+  };
+}

@@ -1,0 +1,95 @@
+import { Injectable, inject } from '@angular/core';
+import { Documents, type Query } from '#platform/documents';
+import { InvitationService } from '#core/invitation.service';
+import { triggerOf } from './draft.ts';
+import { scheduled } from './next-run.ts';
+import { AutomationCatalogRecord, isSchedule, type AutomationRuleRecord } from './rule.ts';
+
+const PANELS = 'AutomationRules';
+const usersOf = (panelId: string) => `${PANELS}/${panelId}/Users`;
+const rulesOf = (panelId: string, uid: string) => `${usersOf(panelId)}/${uid}/Rules`;
+
+/** Fields may be missing in what others have written. */
+export type FoundRule = Partial<AutomationRuleRecord> & { id: string };
+export interface SomebodysRule extends FoundRule {
+  uid: string;
+  /** The owner's name; empty for who has left the home. */
+  user: string;
+}
+
+/** Somebody has deleted it meanwhile. */
+export class RuleGone extends Error {}
+
+/** The homes' rules and what they can be made of. People write only their own. */
+@Injectable({ providedIn: 'root' })
+export class SchedulerService {
+  private readonly documents = inject(Documents);
+  private readonly invitations = inject(InvitationService);
+
+  getAutomations(panelId: string, uid: string): Promise<FoundRule[]> {
+    return this.documents.find<Partial<AutomationRuleRecord>>(rulesOf(panelId, uid));
+  }
+
+  /** Of all who have, or had, something to do with the panel. */
+  async getAllAutomationsForPanel(panelId: string): Promise<SomebodysRule[]> {
+    const [users, system] = await Promise.all([this.documents.find(usersOf(panelId)), this.invitations.findSystem(panelId)]);
+    const rules = await Promise.all(
+      users.map(async ({ id: uid }) => {
+        const { firstname = '', lastname = '' } = system?.users?.find(({ id }) => id === uid) ?? {};
+        return (await this.getAutomations(panelId, uid)).map(rule => ({ ...rule, uid, user: `${firstname} ${lastname}`.trim() }));
+      }),
+    );
+    return rules.flat();
+  }
+
+  newId(panelId: string, uid: string): Promise<string> {
+    return this.documents.newId(rulesOf(panelId, uid));
+  }
+
+  /** Written again under the same id it stays one rule. The engine finds rules only below these two documents. */
+  async createSchedule(panelId: string, uid: string, id: string, rule: AutomationRuleRecord): Promise<void> {
+    await this.documents.set(PANELS, panelId, {});
+    await this.documents.set(usersOf(panelId), uid, {});
+    await this.documents.set(rulesOf(panelId, uid), id, rule);
+  }
+
+  /** Changes the rule as it is now; returns it as it was written. Fails when it has gone. */
+  async updateSchedule(panelId: string, uid: string, id: string, edit: (rule: AutomationRuleRecord) => AutomationRuleRecord): Promise<AutomationRuleRecord> {
+    let written: AutomationRuleRecord | undefined;
+    await this.documents.change<AutomationRuleRecord>(rulesOf(panelId, uid), id, rule => (written = rule && edit(rule)));
+    if (!written) throw new RuleGone('The rule was deleted');
+    return written;
+  }
+
+  /** A rule whose time came while it was off waits for the next one: otherwise the home would act at once. */
+  switchSchedule(panelId: string, uid: string, id: string, isOn: boolean): Promise<AutomationRuleRecord> {
+    return this.updateSchedule(panelId, uid, id, rule => {
+      if (!isOn) return { ...rule, disabled: true };
+      const trigger = triggerOf(rule);
+      if (!trigger) throw new Error('Nobody knows when this rule would run');
+      const now = new Date();
+      const isLate = isSchedule(trigger) && !(trigger.nextDate && new Date(trigger.nextDate) > now);
+      return { ...rule, disabled: false, ...(isLate && { trigger: scheduled(trigger, now) }) };
+    });
+  }
+
+  deleteSchedule(panelId: string, uid: string, id: string): Promise<void> {
+    return this.documents.delete(rulesOf(panelId, uid), id);
+  }
+
+  // ── The catalogue ──
+
+  /** What can start a rule, or be its condition. */
+  getConditions(eventTypes: readonly string[]): Promise<AutomationCatalogRecord[]> {
+    return this.catalogue('condition', eventTypes);
+  }
+
+  getActions(eventTypes: readonly string[]): Promise<AutomationCatalogRecord[]> {
+    return this.catalogue('action', eventTypes, [['disabled', '==', false]]);
+  }
+
+  private async catalogue(type: string, eventTypes: readonly string[], more: Query['where'] = []): Promise<AutomationCatalogRecord[]> {
+    const found = await this.documents.find('CrowAutomationConditions', { where: [['type', '==', type], ...more, ['eventType', 'in', eventTypes]] });
+    return found.flatMap(entry => AutomationCatalogRecord.safeParse(entry).data ?? []);
+  }
+}
