@@ -26,8 +26,9 @@ interface Order {
   deviceId: string | number;
 }
 
-export function automation({ backend, clock, service }: Surroundings): Service {
-  const { documents } = backend;
+export function automation(surroundings: Surroundings): Service {
+  const { clock } = surroundings;
+  const { documents } = surroundings.backend;
   const planned = new Map<string, () => void>();
 
   const plan = (path: string, rule: Rule | undefined) => {
@@ -53,7 +54,7 @@ export function automation({ backend, clock, service }: Surroundings): Service {
   const carryOut = (panelId: string, { type, function: name, deviceId }: Order) => {
     const [vendor, act] = VENDORS[type] ?? [];
     if (!vendor) return;
-    const cloud = service(vendor);
+    const cloud = surroundings.service(vendor);
     act!(cloud.state as never, panelId, name, String(deviceId));
     cloud.changed?.();
   };

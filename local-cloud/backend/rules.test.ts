@@ -58,6 +58,7 @@ class Try {
 
 const ACCOUNT_OF_ANNA = ['Authentications_v2', 'email', 'anna@example.com'] as const;
 const token = { email: 'kari@example.com', tokens: ['t'] };
+const RULES_OF_HOME = 'AutomationRules/001D94061A01/Users';
 const CAMERAS = ['DahuaDevices', 'panel', '001D94061A01'] as const;
 const messagesTo = (email: string, state: string): Query => {
   const filters = [is('customers', { stringValue: email }, 'ARRAY_CONTAINS'), is('state', { stringValue: state })];
@@ -115,6 +116,11 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['kari', true, 'find an invitation by its PIN', home => home.list('Invitations', 'pin', '100001')],
   ['jonas', true, 'see who is invited to their system', home => home.list('Invitations', 'panelId', 'home')],
   ['kari', false, 'see who else is invited', home => home.list('Invitations', 'panelId', 'home')],
+
+  ['anna', true, "read the others' rules for their home", home => home.get(`${RULES_OF_HOME}/jonas/Rules/welcome`)],
+  ['jonas', true, 'write rules below their own id', home => home.set(`${RULES_OF_HOME}/jonas/Rules/1`, {})],
+  ['anna', false, "change somebody else's rule", home => home.change(`${RULES_OF_HOME}/jonas/Rules/welcome`, { disabled: true })],
+  ['kari', false, 'make a rule for a home that they are only invited to', home => home.set(`${RULES_OF_HOME}/kari/Rules/1`, {})],
 
   ['jonas', true, 'see the pictures of their system', home => home.file('list', 'dahua-snapshots/001D94061A01')],
   ['jonas', true, 'delete one', home => home.file('delete', 'dahua-snapshots/001D94061A01/camera/1/a.jpg')],

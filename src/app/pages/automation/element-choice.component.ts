@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, output } from '@angular/core';
+import { Component, ElementRef, afterRenderEffect, computed, inject, input, linkedSignal, output, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonChip } from '@ionic/angular/ion-chip';
@@ -38,7 +38,7 @@ const byName = ({ name: one }: Element, { name: other }: Element) => (one < othe
       </div>
     }
     @if (use() !== 'action' && chosen().length && !isComplete()) {
-      <div class="choices">
+      <div #states class="choices">
         @for (status of entry().statuses; track $index) {
           <ion-button fill="outline" [color]="status.color ?? undefined" (click)="statusSelected(status)">{{ tp.word(status.name) }}</ion-button>
         }
@@ -97,6 +97,13 @@ export class ElementChoiceComponent {
   readonly answer = computed<RuleDraft | undefined>(() =>
     this.use() === 'action' && this.chosen().length ? { actions: actionsOn(this.entry(), [...this.chosen()].sort(byName)) } : undefined,
   );
+
+  private readonly states = viewChild<ElementRef<HTMLElement>>('states');
+
+  constructor() {
+    // Below sixty devices nobody would see what is asked next.
+    afterRenderEffect({ write: () => this.states()?.nativeElement.scrollIntoView?.({ block: 'nearest', behavior: 'smooth' }) });
+  }
 
   protected isChosen(element: Element): boolean {
     return this.chosen().some(other => keyOf(other) === keyOf(element));
