@@ -2,20 +2,25 @@
 import type { Clock } from '../clock.ts';
 import { homeTime } from '../home/camera-picture.ts';
 import { ofApp, ofCamera, ofReachable, Refusal, type Answers } from './platform.ts';
-import type { Camera, CamerasState } from './state.ts';
+import type { CamerasState } from './state.ts';
 
 /** Milliseconds. */
 const [WAKING, AWAKE, RESTARTING] = [6000, 180_000, 8000];
 
-export function deviceAnswers(state: CamerasState, clock: Clock): Answers {
-  const isWatched = (deviceId: string) => Object.values(state.viewers).some(viewer => viewer.deviceId === deviceId);
-  const sleepLater = (deviceId: string, camera: Camera) => {
+/** For some minutes, and as long as somebody watches. */
+export function wake(state: CamerasState, clock: Clock, deviceId: string): void {
+  const camera = state.devices[deviceId];
+  if (camera?.status !== 'sleep') return;
+  camera.status = 'online';
+  const sleepLater = () =>
     clock.after(AWAKE, () => {
-      if (isWatched(deviceId)) sleepLater(deviceId, camera);
+      if (Object.values(state.viewers).some(viewer => viewer.deviceId === deviceId)) sleepLater();
       else if (camera.status === 'online') camera.status = 'sleep';
     });
-  };
+  sleepLater();
+}
 
+export function deviceAnswers(state: CamerasState, clock: Clock): Answers {
   return {
     modifyDeviceName: ofCamera(state, ({ camera, channel, params }) => {
       const name = String(params['name'] ?? '').trim();
@@ -48,11 +53,7 @@ export function deviceAnswers(state: CamerasState, clock: Clock): Answers {
     wakeUpDevice: ofApp(
       ofCamera(state, ({ deviceId, camera, params }) => {
         if (params['url'] !== '/device/wakeup') throw new Refusal('SN1000', 'Request format error');
-        if (camera.status !== 'sleep') return;
-        clock.after(WAKING, () => {
-          if (camera.status === 'sleep') camera.status = 'online';
-          sleepLater(deviceId, camera);
-        });
+        if (camera.status === 'sleep') clock.after(WAKING, () => wake(state, clock, deviceId));
       }),
     ),
     deviceOnline: ofCamera(state, ({ deviceId, camera }) => ({

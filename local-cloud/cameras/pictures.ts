@@ -5,11 +5,14 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Clock } from '../clock.ts';
 import { film } from '../home/camera-picture.ts';
 import type { Call, Reply } from '../service.ts';
+import { wake } from './devices.ts';
 import { cameraFor, holderOf, ofReachable, Refusal, type Answers } from './platform.ts';
 import type { CamerasState, Channel } from './state.ts';
 
 /** Milliseconds until a picture that was asked for can be fetched. */
 const TAKING = 3000;
+/** Until a sleeping camera shows something. */
+const WAKING = 1000;
 /** Between two live pictures. */
 const PAUSE = 150;
 
@@ -47,7 +50,7 @@ export function answerPhone(state: CamerasState, clock: Clock, call: Call): Repl
     const { camera, channel } = cameraFor(state, panel, deviceId!, channelId);
     if ([camera.status, channel.status].includes('offline')) throw new Refusal('DV1007', 'The device is offline');
     if (call.path === '/picture') return { type: 'image/png', body: film(sceneOf(channel, false, clock.now()))(clock.now()) };
-    if (camera.status === 'sleep') throw new Refusal('DV1030', 'The device is sleeping');
+    if (call.path === '/check') return { body: {} };
     if (call.path === '/live') return { type: 'application/octet-stream', body: Readable.from(live(state, clock, deviceId!, channel)) };
     throw new Refusal('SN1006', 'Unknown');
   } catch (error) {
@@ -62,6 +65,11 @@ async function* live(state: CamerasState, clock: Clock, deviceId: string, channe
   const { channelId } = channel;
   state.viewers[id] = { deviceId, channelId };
   const draw = film(sceneOf(channel, true, clock.now()));
+  // Looking at it wakes a camera up, as ringing does.
+  if (state.devices[deviceId]?.status === 'sleep') {
+    await wait(WAKING);
+    wake(state, clock, deviceId);
+  }
   const isThere = () => {
     const camera = state.devices[deviceId];
     return camera?.status === 'online' && camera.channels.some(one => one.channelId === channelId && one.status === 'online');

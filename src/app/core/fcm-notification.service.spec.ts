@@ -3,6 +3,7 @@ import { Subject, of } from 'rxjs';
 import { Device } from '#platform/device';
 import { Push, type PushPayload } from '#platform/push';
 import { Store } from '#platform/store';
+import { Doorbell } from '#panel/dahua/doorbell.service';
 import { frame, told } from '#testing/page';
 import { FcmNotificationService } from './fcm-notification.service.ts';
 import { FirebaseService } from './firebase.service.ts';
@@ -13,6 +14,7 @@ import { SessionService } from './session.service.ts';
 let records: Record<string, string[]>;
 let messages: Subject<PushPayload>;
 const push = { requestPermission: vi.fn(), createChannel: vi.fn(), token: vi.fn(), replaceToken: vi.fn(), clearAll: async () => undefined };
+const answer = vi.fn(async () => undefined);
 
 function service(): FcmNotificationService {
   const firebase = {
@@ -28,6 +30,7 @@ function service(): FcmNotificationService {
       { provide: Device, useValue: { isNative: true, platform: 'ios', platforms: ['ios'], languages: [] } },
       { provide: Push, useValue: { ...push, messages, tokens: new Subject() } },
       { provide: FirebaseService, useValue: firebase },
+      { provide: Doorbell, useValue: { answer } },
       { provide: InvitationService, useValue: { getActiveUsersForSystem: () => of({ records: [], isCurrent: true }) } },
     ],
   });
@@ -77,11 +80,10 @@ it('writes nothing for a person who has gone meanwhile, nor shows what comes lat
 
 it('shows a message that arrives, but not one that was tapped, and hands a call at the door on', async () => {
   const fcm = service();
-  const calls: unknown[] = [];
-  fcm.calls.subscribe(({ deviceId }) => calls.push(deviceId));
   await fcm.initFCM('anna@example.com');
   await fcm.initFCM('anna@example.com');
   messages.next({ info: 'Alarm', wasTapped: false });
   messages.next({ info: 'Ring', msgType: 'callBellEvent', deviceId: 'door', wasTapped: true });
-  expect([told().toasts, calls]).toEqual([['Alarm'], ['door']]);
+  await vi.waitFor(() => expect(answer).toHaveBeenCalledOnce());
+  expect([told().toasts, answer.mock.lastCall]).toEqual([['Alarm'], [expect.objectContaining({ deviceId: 'door' })]]);
 });

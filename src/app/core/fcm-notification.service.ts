@@ -1,5 +1,5 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { Subject, filter, firstValueFrom, merge, takeUntil, tap, type Subscription } from 'rxjs';
+import { filter, firstValueFrom, merge, takeUntil, tap, type Subscription } from 'rxjs';
 import * as z from 'zod/mini';
 import { Device } from '#platform/device';
 import { isRefused } from '#platform/documents';
@@ -35,9 +35,6 @@ export class FcmNotificationService {
   private readonly pushToken = inject(PushToken);
   private readonly session = inject(SessionService);
   private readonly store = inject(Store);
-
-  /** Somebody rings at a camera. Whoever can show it answers. */
-  readonly calls = new Subject<PushPayload>();
 
   /** One registration after the other: each finds what the one before has written. */
   private last: Promise<unknown> = Promise.resolve();
@@ -79,7 +76,12 @@ export class FcmNotificationService {
 
   private show(message: PushPayload): void {
     if (!message.wasTapped && message.info) this.logger.showToast(message.info, 2000, 'top');
-    if (message.msgType === 'callBellEvent') this.calls.next(message);
+    if (message.msgType === 'callBellEvent') this.answerDoor(message).catch(error => this.logger.handleError(error));
+  }
+
+  private async answerDoor(message: PushPayload): Promise<void> {
+    const { Doorbell } = await import('#panel/dahua/doorbell.service');
+    await this.injector.get(Doorbell).answer(message);
   }
 
   private async replaceToken(email: string, token: string): Promise<void> {

@@ -196,9 +196,12 @@ export class Overlays {
     await this.openAlert({ header, subHeader, buttons: [{ text: this.tp.transform('OK'), cssClass: 'dark' }] });
   }
 
-  /** People are on another page by now: who asked can't use the answer any more, and what was opened there has gone, too. */
+  /**
+   * People are on another page by now: who asked can't use the answer any more, and what was opened there has gone, too. Only what
+   * came from outside stays: the page may still be on its way when somebody rings.
+   */
   async endWithPage(): Promise<void> {
-    const modals = [...document.querySelectorAll<HTMLIonModalElement>('ion-modal:not(.overlay-hidden)')].reverse();
+    const modals = [...document.querySelectorAll<HTMLIonModalElement>('ion-modal:not(.overlay-hidden, .outlives-page)')].reverse();
     await this.endQuestions();
     for (const modal of modals) await modal.dismiss(undefined, ENDED);
   }

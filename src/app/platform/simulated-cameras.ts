@@ -1,41 +1,105 @@
+import type { Injector } from '@angular/core';
 import type { Observable } from 'rxjs';
+import { NO_CAMERAS, type PhoneCameras } from './camera-phone.ts';
 import { localClouds } from './local-clouds.ts';
-import type { PhoneCameras } from './camera-phone.ts';
 
-/** What the vendor's plugin does on a phone, done by the clouds of this machine in any browser. */
+interface About {
+  deviceId: string;
+  channelId: string;
+}
+interface Camera {
+  deviceId: string;
+  name?: string;
+  channels?: { channelId: string; channelName?: string }[];
+}
+
+/** What the vendor's plugin does on a phone, done with the cameras of this machine's clouds in any browser. */
 export class SimulatedCameras implements PhoneCameras {
-  private readonly otherwise: PhoneCameras;
+  private readonly injector: Injector;
   private token = '';
+  /** Closes the live picture that is open. */
+  private close?: () => Promise<void>;
 
-  constructor(otherwise: PhoneCameras) {
-    this.otherwise = otherwise;
-  }
-
-  async initialize(token: string): Promise<void> {
-    this.token = token;
+  constructor(injector: Injector) {
+    this.injector = injector;
   }
 
   async call(operation: string, values: readonly unknown[]): Promise<unknown> {
-    if (operation === 'getSnapShot') return this.picture(values as [{ deviceId: string }, string]);
-    return this.otherwise.call(operation, values);
+    switch (operation) {
+      case 'initialize':
+        this.token = String(values[0]);
+        return undefined;
+      case 'getSnapShot':
+        return this.picture(aboutOf(values));
+      case 'openDevicePlay':
+        return this.play(values);
+      default:
+        return NO_CAMERAS.call(operation, values);
+    }
   }
 
-  listenForSearchedDevices(deviceId: string): Observable<unknown> {
-    return this.otherwise.listenForSearchedDevices(deviceId);
+  listen(operation: string, values: readonly unknown[]): Observable<unknown> {
+    return NO_CAMERAS.listen(operation, values);
   }
 
-  private async picture([{ deviceId }, channelId]: [{ deviceId: string }, string]): Promise<string> {
-    const reply = await this.ask('picture', { deviceId, channelId });
-    if (!reply.ok) return 'null';
-    const bytes = new Uint8Array(await reply.arrayBuffer());
-    let text = '';
-    for (const byte of bytes) text += String.fromCharCode(byte);
-    return btoa(text);
+  private async picture(about: About): Promise<string> {
+    const reply = await this.ask('picture', about).catch(() => undefined);
+    if (!reply) return 'null';
+    return btoa(Array.from(new Uint8Array(await reply.arrayBuffer()), byte => String.fromCharCode(byte)).join(''));
   }
 
-  private async ask(what: string, about: object): Promise<Response> {
-    const clouds = await localClouds();
-    const body = JSON.stringify({ ...about, token: this.token });
-    return fetch(`http://localhost:${clouds!.clouds}/camera-phone.example.com/${what}`, { method: 'POST', body });
+  private async play(values: readonly unknown[]): Promise<void> {
+    const about = aboutOf(values);
+    await this.ask('check', about);
+    const camera = JSON.parse(String(values[0])) as Camera;
+    const channel = camera.channels?.find(({ channelId }) => channelId === about.channelId);
+    const [{ Modals }, { LiveViewPage }] = await Promise.all([import('#core/modals'), import('#panel/dahua/live-view.page')]);
+    await this.close?.();
+    const closing = new AbortController();
+    this.close = async () => closing.abort();
+    const { token } = this; // another live picture may come with another panel's
+    const inputs = {
+      heading: channel?.channelName || camera.name || about.deviceId,
+      isCall: !!values[3],
+      closing: closing.signal,
+      watch: (signal: AbortSignal) => picturesOf(this.ask('live', about, signal, token)),
+    };
+    void this.injector.get(Modals).open(LiveViewPage, inputs, { cssClass: `picture-view-modal ${inputs.isCall ? 'outlives-page' : ''}` });
+  }
+
+  /** Each with its own host name: browsers open few connections to one host, and live pictures hold one. */
+  private async ask(what: string, about: About, signal?: AbortSignal, token = this.token): Promise<Response> {
+    const { clouds } = (await localClouds())!;
+    const host = signal ? `live${crypto.randomUUID()}.localhost` : 'localhost';
+    const reply = await fetch(`http://${host}:${clouds}/camera-phone.example.com/${what}`, {
+      method: 'POST',
+      body: JSON.stringify({ ...about, token }),
+      ...(signal && { signal }),
+    });
+    if (!reply.ok) return Promise.reject(await reply.text());
+    return reply;
   }
 }
+
+const aboutOf = ([camera, channelId]: readonly unknown[]): About => ({
+  deviceId: (JSON.parse(String(camera)) as Camera).deviceId,
+  channelId: String(channelId),
+});
+
+/** Each comes after its length, in four bytes. */
+async function* picturesOf(reply: Promise<Response>): AsyncGenerator<Blob> {
+  const reader = (await reply).body!.getReader();
+  let rest = new Uint8Array();
+  for (let part = await reader.read(); !part.done; part = await reader.read()) {
+    const known = new Uint8Array(rest.length + part.value.length);
+    known.set(rest);
+    known.set(part.value, rest.length);
+    rest = known;
+    for (let end = endOf(rest); end <= rest.length; end = endOf(rest)) {
+      yield new Blob([rest.slice(4, end)], { type: 'image/png' });
+      rest = rest.slice(end);
+    }
+  }
+}
+
+const endOf = (bytes: Uint8Array): number => (bytes.length < 4 ? Infinity : 4 + new DataView(bytes.buffer, bytes.byteOffset).getUint32(0));

@@ -15,6 +15,8 @@ export interface SimulatedPhone {
   refusesPush?: boolean;
   /** Its address for them, from the clouds of this machine. */
   pushToken?: string | undefined;
+  /** What the user answers when Android asks for them; what isn't here was asked before. */
+  permissions?: Record<string, boolean>;
   /** The push message whose tap opens the app with the next start. */
   openedBy?: Record<string, string> | undefined;
 }

@@ -30,10 +30,9 @@ export class CameraAccount {
         await ready;
         return await work(this.sdk);
       } catch (error) {
-        const hasRunOut = error instanceof CameraFailure && RUN_OUT.includes(error.code);
         // Another call may have renewed them meanwhile.
-        if (hasRunOut && this.ready === ready) this.forget();
-        if (!hasRunOut || repeats === REPEATS) throw error;
+        if (hasRunOut(error) && this.ready === ready) this.forget();
+        if (!hasRunOut(error) || repeats === REPEATS) throw error;
       }
     }
   }
@@ -49,7 +48,8 @@ export class CameraAccount {
       this.openid = await this.createSubAccount();
       this.sdk.setSubAccountToken(this.openid, await this.sdk.getSubAccountToken(this.openid));
     } catch (error) {
-      this.ready = undefined;
+      if (hasRunOut(error)) this.forget();
+      else this.ready = undefined;
       throw error;
     }
   }
@@ -82,6 +82,8 @@ export class CameraAccount {
     return this.ask(async () => this.openid);
   }
 }
+
+const hasRunOut = (error: unknown): boolean => error instanceof CameraFailure && RUN_OUT.includes(error.code);
 
 function known({ openid }: { openid?: string | null | undefined }): string {
   if (!openid) throw new Error('NO_OPENID');

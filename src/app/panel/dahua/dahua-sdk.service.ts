@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
-import { Observable, map } from 'rxjs';
-import { CameraPhone, type CameraPlugin } from '#platform/camera-phone';
+import { catchError, from, map, switchMap, throwError, type Observable } from 'rxjs';
+import { CameraPhone } from '#platform/camera-phone';
 import { SETTINGS } from '#platform/settings';
 import { OPERATIONS, type Holder, type Operation, type Operations } from './camera-operations.ts';
 import { FoundCamera } from './camera-records.ts';
@@ -33,35 +33,29 @@ class Caller {
   async getToken(): Promise<string> {
     if (this.#tokens.admin) return this.#tokens.admin;
     const values = [cameraAppId, cameraAppSecret, cameraPlatformUrl] as const;
-    const plugin = await this.phone.plugin();
-    return plugin ? ((await ask(plugin, 'getToken', values)) as string) : this.easy4ip.getToken(...values);
+    return (await this.phone.hasPlugin()) ? String(await this.askPhone('getToken', values)) : this.easy4ip.getToken(...values);
   }
 
   /** Of a panel's account. Whoever gets a new one also sets it. */
   async getSubAccountToken(openid: string): Promise<string> {
     const { admin, subAccount } = this.#tokens;
     if (subAccount && openid === this.#openid) return subAccount;
-    const plugin = await this.phone.plugin();
-    return plugin ? ((await ask(plugin, 'getSubAccountToken', [admin, openid])) as string) : this.easy4ip.getSubAccountToken(admin, openid);
+    const values = [admin, openid] as const;
+    return (await this.phone.hasPlugin()) ? String(await this.askPhone('getSubAccountToken', values)) : this.easy4ip.getSubAccountToken(...values);
   }
 
   /** Before live pictures: they are shown with this account's token. */
   async initializeSDK(): Promise<void> {
-    const { subAccount } = this.#tokens;
-    const plugin = await this.phone.plugin();
-    await (plugin ? ask(plugin, 'initialize', [subAccount]) : (await this.phone.standIn()).initialize(subAccount));
+    await this.askPhone('initialize', [this.#tokens.subAccount]);
   }
 
   /** Each time that this camera is seen in the phone's network. It has no end of its own. */
   listenForSearchedDevices(deviceId: string): Observable<FoundCamera> {
-    const seen = new Observable<unknown>(observer => {
-      const told = (text: unknown) => observer.next(parsed(text));
-      void this.phone.plugin().then(async plugin => {
-        if (plugin) plugin['listenForSearchedDevices']!(deviceId, told, (text: unknown) => observer.error(failureOf(text)));
-        else observer.add((await this.phone.standIn()).listenForSearchedDevices(deviceId).subscribe(observer));
-      });
-    });
-    return seen.pipe(map(camera => FoundCamera.parse(camera)));
+    return from(this.phone.cameras()).pipe(
+      switchMap(cameras => cameras.listen('listenForSearchedDevices', [deviceId])),
+      catchError(text => throwError(() => failureOf(text))),
+      map(text => FoundCamera.parse(parsed(text))),
+    );
   }
 
   /** Gives a panel's account all rights on a camera. */
@@ -71,15 +65,18 @@ class Caller {
   }
 
   async call(name: string, operation: Operation, values: readonly unknown[]): Promise<unknown> {
-    const plugin = await this.phone.plugin();
-    if (!plugin && !operation.isForPhones) return read(operation, await this.askPlatform(name, operation, values));
-    const token = operation.token ? [this.#tokens[operation.token]] : [];
-    if (!plugin) return read(operation, await (await this.phone.standIn()).call(name, values));
-    const answer = await ask(plugin, name, [...token, ...values.map(asText)]);
-    return read(
-      operation,
-      operation.reply === 'text' || operation.reply === 'nothing' ? answer : operation.reply === 'loose' ? parsedIfJson(answer) : parsed(answer),
-    );
+    const { token, reply, isForPhones } = operation;
+    if (!isForPhones && !(await this.phone.hasPlugin())) return read(reply, await this.askPlatform(name, operation, values));
+    const answer = await this.askPhone(name, [...(token ? [this.#tokens[token]] : []), ...values.map(asText)]);
+    return read(reply, reply === 'loose' ? parsedIfJson(answer) : typeof reply === 'string' ? answer : parsed(answer));
+  }
+
+  private async askPhone(operation: string, values: readonly unknown[]): Promise<unknown> {
+    try {
+      return await (await this.phone.cameras()).call(operation, values);
+    } catch (text) {
+      throw failureOf(text);
+    }
   }
 
   private askPlatform(name: string, { takes, sends = takes, method = name, token, webToken = token, fixed }: Operation, values: readonly unknown[]) {
@@ -88,14 +85,9 @@ class Caller {
   }
 }
 
-/** The platform answers some with nothing but a message, where the plugin has a text. */
-function read({ reply }: Operation, answer: unknown): unknown {
+function read(reply: Operation['reply'], answer: unknown): unknown {
   if (reply === 'nothing') return undefined;
   return typeof reply === 'string' ? answer : reply.parse(answer);
-}
-
-function ask(plugin: CameraPlugin, operation: string, values: readonly unknown[]): Promise<unknown> {
-  return new Promise((resolve, reject) => plugin[operation]!(...values, resolve, (text: unknown) => reject(failureOf(text))));
 }
 
 /** The plugin takes records as JSON. */
