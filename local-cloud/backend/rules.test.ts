@@ -66,6 +66,14 @@ const messagesTo = (email: string, state: string): Query => {
 };
 const entry = { title: 'USER_LOGIN', uid: null };
 
+/** Anna has called her group for help. */
+const CALL = { id: 'call', roomId: 'group-home', requesterEmail: 'anna@example.com', performerEmail: '', performerName: '', active: true, ended: '' };
+const POSITION = { id: 'p', sessionId: 'call', latitude: 59.91, longitude: 10.75 };
+const called = (home: Try, call: Data = {}) => home.store.set('AssistanceSessions/call', { ...CALL, ...call });
+const takesOver = (name: string) => ({ performerEmail: `${name}@example.com`, performerName: name });
+const message = (email: string) => ({ id: 'm', roomId: 'group-home', senderEmail: email, seenBy: [], message: 'Hello', type: 'message' });
+const join = (home: Try, ...people: string[]) => home.change('ChatRooms/group-home', { participants: ['anna@example.com', 'jonas@example.com', ...people] });
+
 const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void][] = [
   ['anna', true, 'find their own account record', home => home.list(...ACCOUNT_OF_ANNA)],
   ['new', true, 'look for their account record while it is missing', home => home.list('Authentications_v2', 'email', 'new@example.com')],
@@ -93,6 +101,38 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['jonas', true, 'see and change which cameras their system has', home => (home.list(...CAMERAS), home.set('DahuaDevices/1', { panel: CAMERAS[2] }))],
   ['kari', false, 'see which cameras a system has that they are only invited to', home => home.list(...CAMERAS)],
   ['jonas', false, "move a camera list to somebody else's system", home => home.set('DahuaDevices/1', { panel: '001D94061A02' })],
+
+  ['jonas', true, 'read the talk of their group', home => home.list('ChatMessages', 'roomId', 'group-home')],
+  ['kari', false, 'read the talk of another group', home => home.list('ChatMessages', 'roomId', 'group-home')],
+  ['kari', false, 'read a message of another group', home => home.get('ChatMessages/talk-1')],
+  [
+    'kari',
+    false,
+    "look for somebody else's groups",
+    home => home.ask({ from: [{ collectionId: 'ChatRooms' }], where: is('participants', { stringValue: 'anna@example.com' }, 'ARRAY_CONTAINS') }),
+  ],
+  ['jonas', false, "write under somebody else's address", home => home.set('ChatMessages/m', message('anna@example.com'))],
+  ['jonas', true, "mark somebody else's message as seen", home => home.change('ChatMessages/talk-1', { seenBy: ['Anna Berg', 'Jonas Berg', 'Jonas'] })],
+  ['jonas', false, "change somebody else's message", home => home.change('ChatMessages/talk-0', { message: 'X' })],
+  ['kari', true, 'join a group whose id they know', home => (home.get('ChatRooms/group-home'), join(home, 'kari@example.com'))],
+  ['kari', false, 'bring somebody else along', home => join(home, 'kari@example.com', 'olav@example.com')],
+  ['jonas', false, 'put somebody out of the group', home => home.change('ChatRooms/group-home', { participants: ['jonas@example.com'] })],
+  ['anna', false, 'delete a group with others in it', home => void home.store.commit([{ delete: `${ROOT}/ChatRooms/group-home` }], home.user)],
+  ['anna', true, 'call for help, and tell where they are', home => (home.set('AssistanceSessions/call', CALL), home.set('Locations/p', POSITION))],
+  ['jonas', false, 'call for help in the name of somebody else', home => home.set('AssistanceSessions/call', CALL)],
+  ['jonas', true, 'follow who has called for help', home => (called(home), home.list('Locations', 'sessionId', 'call'))],
+  ['kari', false, 'follow somebody of another group', home => (called(home), home.list('Locations', 'sessionId', 'call'))],
+  ['jonas', false, "write somebody else's position", home => (called(home), home.set('Locations/p', POSITION))],
+  ['anna', false, 'tell where they are after the end', home => (called(home, { active: false }), home.set('Locations/p', POSITION))],
+  ['jonas', true, 'take over a call', home => (called(home), home.change('AssistanceSessions/call', takesOver('jonas')))],
+  [
+    'jonas',
+    false,
+    'take over a call that somebody else has',
+    home => (called(home, takesOver('kari')), home.change('AssistanceSessions/call', takesOver('jonas'))),
+  ],
+  ['jonas', false, "end somebody else's call", home => (called(home), home.change('AssistanceSessions/call', { active: false }))],
+  ['anna', false, 'call again with a call that has ended', home => (called(home, { active: false }), home.set('AssistanceSessions/call', CALL))],
 
   ['kari', true, 'find a system that they are invited to by its MAC', home => home.list('Systems', 'mac', '00:1D:94:06:1A:01')],
   [

@@ -70,7 +70,33 @@ const isInHome = (access: Access) => isOf(access, 'serialNumber', access.path[1]
 /** People write only what stands below their own id. */
 const isOwnRule = (access: Access) => isInHome(access) && (isReading(access) || access.path[3] === access.user?.sub);
 
+// ── Groups that help each other ─────────────────────────────────────────────────────────────────────────────────────
+
+const people = (group: Data) => (group['participants'] ?? []) as unknown[];
+
+const isInGroup = ({ user, list }: Access, id: unknown) =>
+  !!user?.email && list('ChatRooms').some(group => group['id'] === id && people(group).includes(user.email));
+
+/** Nothing else than these fields changes. */
+const changesOnly = ({ operation, before, after }: Access, ...fields: string[]) =>
+  operation === 'update' && !!before && !!after && changedFields(before, after).every(field => fields.includes(field));
+
+/** An id that nobody has used yet: people look before they write it, because an earlier try may have arrived. */
+const isFree = ({ user, operation, before }: Access) => !!user && operation === 'get' && !before;
+
 export const RULES: Rules = {
+  /** The caller opens and ends it; somebody else of the group takes it over while it is active and free. What has ended stays so. */
+  AssistanceSessions: access => {
+    const { user, operation, before, after } = access;
+    if (!user?.email) return false;
+    if (isReading(access)) return isFree(access) || (!!before && (before['requesterEmail'] === user.email || isInGroup(access, before['roomId'])));
+    if (operation === 'create')
+      return !!after && after['requesterEmail'] === user.email && after['active'] === true && !after['performerEmail'] && isInGroup(access, after['roomId']);
+    if (!before || !after || before['active'] !== true) return false;
+    if (before['requesterEmail'] === user.email) return changesOnly(access, 'active', 'ended') && after['active'] === false;
+    const isTakenOver = !before['performerEmail'] && after['performerEmail'] === user.email;
+    return isTakenOver && changesOnly(access, 'performerEmail', 'performerName') && isInGroup(access, before['roomId']);
+  },
   Authentications_v2: access => {
     const { user, path, before, after } = access;
     if (!user) return false;
@@ -81,6 +107,27 @@ export const RULES: Rules = {
   AutomationRules: access => isInHome(access) && !!access.after && !Object.keys(access.after).length,
   'AutomationRules/Users': isOwnRule,
   'AutomationRules/Users/Rules': isOwnRule,
+  /** People write under their own address, and mark what they have seen. */
+  ChatMessages: access => {
+    const { user, operation, before, after } = access;
+    if (isReading(access)) return isFree(access) || (!!before && isInGroup(access, before['roomId']));
+    if (operation === 'create') return !!after && after['senderEmail'] === user?.email && isInGroup(access, after['roomId']);
+    const seen = (message: Data | undefined) => (message?.['seenBy'] ?? []) as unknown[];
+    const added = seen(after).filter(name => !seen(before).includes(name));
+    return changesOnly(access, 'seenBy') && added.length === 1 && seen(after).length === seen(before).length + 1 && isInGroup(access, before?.['roomId']);
+  },
+  ChatPredefinedMessages: access => isOwn(access, 'email'),
+  /** Who knows a group's id has seen its code, and may join. Nobody adds or removes somebody else. */
+  ChatRooms: access => {
+    const { user, operation, before, after } = access;
+    if (!user?.email) return false;
+    const others = (group: Data) => people(group).filter(email => email !== user.email);
+    if (isReading(access)) return operation === 'get' || (!!before && (typeof before['id'] === 'string' || people(before).includes(user.email)));
+    if (operation === 'create') return !!after && after['createdBy'] === user.email && isDeepStrictEqual(after['participants'], [user.email]);
+    if (operation === 'delete') return !!before && before['createdBy'] === user.email && !others(before).length;
+    const isMember = !!before && people(before).includes(user.email);
+    return changesOnly(access, 'participants', ...(isMember ? ['roomName', 'lastUpdated'] : [])) && isDeepStrictEqual(others(before!), others(after!));
+  },
   CrowAutomationConditions: isReading,
   Customers: access => isReading(access) && isOwn(access, 'cEmail'),
   /** The cameras of a system, for its members. */
@@ -94,12 +141,21 @@ export const RULES: Rules = {
     if (operation === 'list' && [before['pin'], before['token']].some(key => key && typeof key === 'string')) return true;
     return isOwn(access, 'email') || isOf(access, 'id', before['panelId'], isMember) || isOf(access, 'serialNumber', before['serialNumber'], isMember);
   },
+  /** Where somebody is who has called for help: only that person tells, and only until the call has ended. */
+  Locations: access => {
+    const { user, operation, before, after } = access;
+    const session = access.list('AssistanceSessions').find(({ id }) => id === (after ?? before)?.['sessionId']);
+    if (!user?.email || !session) return false;
+    if (isReading(access)) return session['requesterEmail'] === user.email || isInGroup(access, session['roomId']);
+    return operation === 'create' && session['requesterEmail'] === user.email && session['active'] === true;
+  },
   /** Written by the back office for its customers; what isn't sent yet, or was withdrawn, nobody may read. */
   Messages: access => {
     const { user, before } = access;
     return isReading(access) && before?.['state'] === 'sent' && !!user?.email && ((before['customers'] ?? []) as unknown[]).includes(user.email);
   },
   Norvane1Users: access => isReading(access) && isOwn(access, 'email'),
+  Places: access => [access.before, access.after].every(place => !place || isInGroup(access, place['roomId'])),
   Systems: access => {
     const { operation, before, after } = access;
     if (!access.user || !before) return false;

@@ -20,6 +20,7 @@ import {
   type Person,
   type System,
 } from './home.ts';
+import { helpOfHome } from './help.ts';
 import { messagesOfHome } from './messages.ts';
 import { NEXA_ACCOUNT_OF_FLAT } from './nexa.ts';
 import { CABIN_INVITATION, OLAVS_PANEL } from './powermanage.ts';
@@ -58,6 +59,7 @@ export function documentsOfHome(clock: Clock): Record<string, Data> {
     'Customers/anna': { id: 'anna', cEmail: ANNA.email, name: `${ANNA.firstname} ${ANNA.lastname}`, created: CREATED, lastUpdated: CREATED },
     'Distributors/north': { ...DISTRIBUTOR, ipmp: { address: OLAVS_PANEL.host } },
     'Norvane1Users/olav': olderAccount(),
+    ...helpOfHome(clock),
     ...messagesOfHome(clock),
     ...zwaveOfHome(clock),
     ...catalogueOfHomes(),

@@ -24,4 +24,8 @@ test('tiles have the colours of their session, and a place that was found has a 
   const { suggestions } = (await ask('/v1/places:autocomplete', { input: 'stortor' })).body as { suggestions: { placePrediction: { placeId: string } }[] };
   assert.deepEqual((await ask(`/v1/places/${suggestions[0]!.placePrediction.placeId}`)).body, { location: { latitude: 59.9127, longitude: 10.7461 } });
   assert.equal((await ask('/v1/createSession', {}, { key: 'wrong' })).status, 403);
+
+  const picture = await ask('/maps/api/staticmap', undefined, { center: '59.9127,10.7461', zoom: '18', size: '600x600', scale: '2' });
+  assert.match(String(picture.body), /width="1200"/);
+  assert.doesNotMatch(String(picture.body), /NaN/);
 });

@@ -1,7 +1,7 @@
 import { SECRETS } from '../home/secrets.ts';
 import { refuse, type Call, type Reply, type Service } from '../service.ts';
 import { PLACES } from './places.ts';
-import { LIGHT, drawTile, type Colors } from './tiles.ts';
+import { LIGHT, drawPicture, drawTile, type Colors } from './tiles.ts';
 
 const DAY = 86_400_000;
 
@@ -26,12 +26,17 @@ export function maps(): Service {
       const colors = JSON.parse(Buffer.from(query.get('session') ?? '', 'base64url').toString()) as Colors;
       return { type: 'image/svg+xml', body: Buffer.from(drawTile(Number(zoom), Number(x), Number(y), colors)) };
     }
+    if (path === '/maps/api/staticmap') {
+      const [latitude, longitude] = (query.get('center') ?? '').split(',').map(Number);
+      const side = Number(query.get('size')?.split('x')[0]) * Number(query.get('scale') ?? 1);
+      return { type: 'image/svg+xml', body: Buffer.from(drawPicture(Number(query.get('zoom')), latitude!, longitude!, side)) };
+    }
     if (path === '/tile/v1/viewport') return { body: { copyright: `Map data ©${new Date().getFullYear()}` } };
     if (path === '/v1/places:autocomplete') return { body: find((body as { input?: string }).input ?? '') };
     const place = PLACES.find(({ name }) => `/v1/places/${idOf(name)}` === path);
     return place ? { body: { location: { latitude: place.latitude, longitude: place.longitude } } } : refuse(404, { error: { message: 'Not found.' } });
   };
-  return { name: 'maps', hosts: ['map-tiles.example.com', 'places.example.com'], state: {}, handle: answer };
+  return { name: 'maps', hosts: ['map-tiles.example.com', 'places.example.com', 'maps.example.com'], state: {}, handle: answer };
 }
 
 const idOf = (name: string) => Buffer.from(name).toString('base64url');

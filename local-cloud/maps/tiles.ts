@@ -42,3 +42,20 @@ export function drawTile(zoom: number, column: number, row: number, { ground, ro
   const bank = Array.from({ length: 49 }, (_, step) => left + tile * (step / 16 - 1)).map(x => `${px(x - left)} ${px(river(x) - top)}`);
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${SIZE}" height="${SIZE}" viewBox="0 0 ${SIZE} ${SIZE}"><rect width="${SIZE}" height="${SIZE}" fill="${ground}"/><g fill="${park}">${px(parks) >= CLOSEST ? squares.join('') : ''}</g>${lines.join('')}<path d="M${bank.join('L')}" fill="none" stroke="${water}" stroke-width="${Math.max(2, px(2 ** -17.5))}"/></svg>`;
 }
+
+/** A square picture with a red pin in its middle, `side` pixels wide at twice the density of a tile. */
+export function drawPicture(zoom: number, latitude: number, longitude: number, side: number): string {
+  const north = (latitude * Math.PI) / 180;
+  const x = ((longitude + 180) / 360) * 2 ** zoom;
+  const y = ((1 - Math.asinh(Math.tan(north)) / Math.PI) / 2) * 2 ** zoom;
+  const half = side / 4;
+  const tiles = [-1, 0, 1, 2].flatMap(right =>
+    [-1, 0, 1, 2].map(down => {
+      const [column, row] = [Math.floor(x - half / SIZE) + right, Math.floor(y - half / SIZE) + down];
+      const place = `x="${half + (column - x) * SIZE}" y="${half + (row - y) * SIZE}"`;
+      return drawTile(zoom, column, row, LIGHT).replace('<svg ', `<svg ${place} `);
+    }),
+  );
+  const pin = `<path transform="translate(${half} ${half})" d="M0 0C-4-10-10-14-10-22a10 10 0 0 1 20 0C10-14 4-10 0 0" fill="#c5221f"/>`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}" viewBox="0 0 ${2 * half} ${2 * half}">${tiles.join('')}${pin}</svg>`;
+}
