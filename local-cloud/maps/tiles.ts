@@ -49,13 +49,13 @@ export function drawPicture(zoom: number, latitude: number, longitude: number, s
   const x = ((longitude + 180) / 360) * 2 ** zoom;
   const y = ((1 - Math.asinh(Math.tan(north)) / Math.PI) / 2) * 2 ** zoom;
   const half = side / 4;
-  const tiles = [-1, 0, 1, 2].flatMap(right =>
-    [-1, 0, 1, 2].map(down => {
+  const tiles = [0, 1, 2, 3].flatMap(right =>
+    [0, 1, 2, 3].map(down => {
       const [column, row] = [Math.floor(x - half / SIZE) + right, Math.floor(y - half / SIZE) + down];
       const place = `x="${half + (column - x) * SIZE}" y="${half + (row - y) * SIZE}"`;
       return drawTile(zoom, column, row, LIGHT).replace('<svg ', `<svg ${place} `);
     }),
   );
-  const pin = `<path transform="translate(${half} ${half})" d="M0 0C-4-10-10-14-10-22a10 10 0 0 1 20 0C10-14 4-10 0 0" fill="#c5221f"/>`;
+  const pin = `<path transform="translate(${half} ${half}) scale(2)" d="M0 0C-4-10-10-14-10-22a10 10 0 0 1 20 0C10-14 4-10 0 0" fill="#c5221f"/>`;
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}" viewBox="0 0 ${2 * half} ${2 * half}">${tiles.join('')}${pin}</svg>`;
 }

@@ -2,6 +2,8 @@ import { Injectable, inject } from '@angular/core';
 import { filter, fromEvent, retry, timer } from 'rxjs';
 import { AccountService } from './account.service.ts';
 import { AuthService } from './auth.service.ts';
+import { CallsForHelp } from './calls-for-help.ts';
+import { LoggerService } from './logger.service.ts';
 import { LogoutService } from './logout.service.ts';
 
 /** Milliseconds until the backend's SDK, which didn't load, is tried again. */
@@ -14,6 +16,10 @@ export class SessionWatch {
   private readonly logout = inject(LogoutService);
 
   constructor() {
+    const logger = inject(LoggerService);
+    inject(CallsForHelp)
+      .resume()
+      .catch(error => logger.handleError(error));
     fromEvent<StorageEvent>(window, 'storage')
       .pipe(filter(({ key }) => key === null || key === 'app.user'))
       .subscribe(() => void this.followOtherTabs());

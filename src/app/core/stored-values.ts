@@ -74,11 +74,19 @@ export interface StoredValues {
   selectedBridgeId: string;
   selectedBridgeName: string;
   [room: `${string}:nexaSelectedRoomId`]: string;
+
+  // Calls for help
+  /** The person lets the app use the phone's position. */
   gps_tracking: boolean;
-  gps_tracking_active: boolean;
+  /** The current group. */
   selectedRoom: string;
+  /** Of the person's own call for help, made with this phone; and the call as this phone knows it. */
   my_session_id: string;
-  assistedSession: Record<string, unknown>;
+  my_session: unknown;
+  /** The backend hasn't accepted them yet. */
+  unsentMessages: unknown[];
+  /** As the groups know this person. */
+  groupMember: { email: string; name: string };
 
   // Read, but written by no screen
   /** Kept. */

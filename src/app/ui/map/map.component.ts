@@ -30,6 +30,20 @@ export interface MapMarker extends Position {
   readonly text?: string;
 }
 
+/** An arrow that points where somebody goes, with the time of the position below it. */
+export interface MapPerson extends Position {
+  readonly id: string;
+  /** Degrees clockwise. */
+  readonly rotation: number;
+  readonly label?: string;
+  readonly note?: string;
+  readonly isRed?: boolean;
+  /** It tells where they were, and nothing newer is known. */
+  readonly isOld?: boolean;
+  /** Faint, without a label: the way behind them. */
+  readonly isTrail?: boolean;
+}
+
 /** A map with people, homes or devices on it. It fills its place, and says when it can't be shown. */
 @Component({
   selector: 'app-map',
@@ -46,6 +60,7 @@ export class MapComponent {
   readonly center = input.required<Position>();
   readonly zoom = input(16);
   readonly markers = input<readonly MapMarker[]>([]);
+  readonly people = input<readonly MapPerson[]>([]);
   /** The new centre, after it was moved by anybody. */
   readonly moved = output<Position>();
   /** Whether a map can be seen. */
@@ -59,13 +74,8 @@ export class MapComponent {
   private map?: OlMap;
   /** Grows with each drawing: the markers stand above the map, and follow it. */
   private readonly drawings = signal(0);
-  protected readonly placed = computed(() => {
-    this.drawings();
-    return this.markers().flatMap(marker => {
-      const pixel = this.map?.getPixelFromCoordinate(coordinateOf(marker)) as [number, number] | null | undefined;
-      return pixel ? [{ ...marker, x: pixel[0], y: pixel[1] }] : [];
-    });
-  });
+  protected readonly placed = computed(() => this.onScreen(this.markers()));
+  protected readonly placedPeople = computed(() => this.onScreen(this.people()));
 
   constructor() {
     afterRenderEffect(() => {
@@ -84,6 +94,15 @@ export class MapComponent {
     inject(DestroyRef).onDestroy(() => {
       this.map?.setTarget();
       this.layer.getSource()?.dispose();
+    });
+  }
+
+  /** On the screen, as the map stands now. */
+  private onScreen<Thing extends Position>(things: readonly Thing[]): (Thing & { x: number; y: number })[] {
+    this.drawings();
+    return things.flatMap(thing => {
+      const pixel = this.map?.getPixelFromCoordinate(coordinateOf(thing)) as [number, number] | null | undefined;
+      return pixel ? [{ ...thing, x: pixel[0], y: pixel[1] }] : [];
     });
   }
 
@@ -110,7 +129,10 @@ export class MapComponent {
       fetchSessionToken: (url, options) => fetch(url, options).catch(() => new Response('{}', { status: 503 })),
     });
     const isPresent = () => this.layer.getSource() === source;
-    source.on('change', () => isPresent() && source.getState() === 'error' && this.tell('failed'));
+    source.on('change', () => {
+      if (isPresent() && source.getState() === 'error') this.tell('failed');
+      else this.map?.render(); // a map that nobody moves would wait for its first tiles
+    });
     source.on('tileloadend', () => isPresent() && this.tell('ready'));
     source.on('tileloaderror', () => isPresent() && this.state() === 'loading' && this.tell('failed'));
     this.layer.getSource()?.dispose();

@@ -1,0 +1,175 @@
+import { Injectable, inject } from '@angular/core';
+import type { Observable } from 'rxjs';
+import { Connection } from '#platform/connection';
+import { Documents, type Answer } from '#platform/documents';
+import type {
+  AssistanceSessionRecord,
+  ChatMessageRecord,
+  ChatMessageType,
+  ChatRoomRecord,
+  LocationRecord,
+  Member,
+  PlaceRecord,
+  PredefinedMessagesRecord,
+} from './help-records.ts';
+
+type Live<T> = Observable<Answer<T>>;
+
+/** Groups, their messages and calls for help, in the backend. Others change them, too: so each change goes to the fresh record. */
+@Injectable({ providedIn: 'root' })
+export class FirebaseChatService {
+  private readonly connection = inject(Connection);
+  private readonly documents = inject(Documents);
+
+  /** The present time, as records hold it. */
+  now(): string {
+    return new Date(this.connection.now()).toISOString();
+  }
+
+  // ── Groups ──
+
+  getChatRoomByParticipant(email: string): Live<ChatRoomRecord> {
+    return this.documents.live('ChatRooms', { where: [['participants', 'array-contains', email]] });
+  }
+
+  getChatRoomById(id: string): Promise<ChatRoomRecord | undefined> {
+    return this.documents.get('ChatRooms', id);
+  }
+
+  /** Opens a group with this person alone in it; answers with its id. */
+  async createChat(owner: Member): Promise<string> {
+    const id = await this.documents.newId('ChatRooms');
+    const now = this.now();
+    const roomName = `Room #${Math.random().toString(36).slice(2, 5).toUpperCase()}`;
+    const room: ChatRoomRecord = { id, createdAt: now, createdBy: owner.email, lastUpdated: now, roomName, participants: [owner.email] };
+    await this.documents.set('ChatRooms', id, room);
+    await this.addChatMessage(await this.newMessage(owner, id, 'divider'));
+    return id;
+  }
+
+  updateRoomName({ id }: ChatRoomRecord, roomName: string): Promise<void> {
+    return this.documents.update('ChatRooms', id, { roomName });
+  }
+
+  addParticipant({ id }: ChatRoomRecord, email: string): Promise<void> {
+    return this.changeParticipants(id, participants => [...participants.filter(other => other !== email), email]);
+  }
+
+  removeParticipant({ id }: ChatRoomRecord, email: string): Promise<void> {
+    return this.changeParticipants(id, participants => participants.filter(other => other !== email));
+  }
+
+  private changeParticipants(id: string, edit: (participants: string[]) => string[]): Promise<void> {
+    return this.documents.change<ChatRoomRecord>('ChatRooms', id, room => {
+      if (!room) throw new Error('The group is gone');
+      return { ...room, participants: edit(room.participants) };
+    });
+  }
+
+  /** Its messages and calls stay. */
+  deleteGroup({ id }: ChatRoomRecord): Promise<void> {
+    return this.documents.delete('ChatRooms', id);
+  }
+
+  // ── Messages ──
+
+  /** The newest first. */
+  getMessagesByRoom(roomId: string): Live<ChatMessageRecord> {
+    return this.documents.live('ChatMessages', { where: [['roomId', '==', roomId]], order: '-timeStamp' });
+  }
+
+  /** Has its id before it is sent for the first time: when an answer gets lost, the next try makes no second message. */
+  async newMessage({ email, name }: Member, roomId: string, type: ChatMessageType = 'message', message = ''): Promise<ChatMessageRecord> {
+    const id = await this.documents.newId('ChatMessages');
+    return { id, roomId, timeStamp: this.now(), senderName: name, senderEmail: email, message, type, seenBy: [name], profilePic: '' };
+  }
+
+  addChatMessage(message: ChatMessageRecord): Promise<void> {
+    return this.documents.change('ChatMessages', message.id, found => (found ? undefined : message));
+  }
+
+  seenMessage({ id }: ChatMessageRecord, name: string): Promise<void> {
+    return this.documents.change<ChatMessageRecord>('ChatMessages', id, message =>
+      message && !message.seenBy.includes(name) ? { ...message, seenBy: [...message.seenBy, name] } : undefined,
+    );
+  }
+
+  // ── Ready sentences ──
+
+  getAllPreMessageByEmail(email: string): Live<PredefinedMessagesRecord> {
+    return this.documents.live('ChatPredefinedMessages', { where: [['email', '==', email]] });
+  }
+
+  /** Makes the record when there is none yet. */
+  async updatePreMessage(email: string, messages: string[]): Promise<void> {
+    const [found] = await this.documents.find<PredefinedMessagesRecord>('ChatPredefinedMessages', { where: [['email', '==', email]] });
+    if (found) return this.documents.update('ChatPredefinedMessages', found.id, { messages });
+    const id = await this.documents.newId('ChatPredefinedMessages');
+    await this.documents.set('ChatPredefinedMessages', id, { id, email, messages } satisfies PredefinedMessagesRecord);
+  }
+
+  // ── Calls for help ──
+
+  /** Those that are active. */
+  getAssistanceSessionsByRoom(roomId: string): Live<AssistanceSessionRecord> {
+    const where: [string, '==', unknown][] = [
+      ['roomId', '==', roomId],
+      ['active', '==', true],
+    ];
+    return this.documents.live('AssistanceSessions', { where });
+  }
+
+  getAssistanceSession(id: string): Live<AssistanceSessionRecord> {
+    return this.documents.liveRecord('AssistanceSessions', id);
+  }
+
+  async newSession({ email, name }: Member, roomId: string): Promise<AssistanceSessionRecord> {
+    const id = await this.documents.newId('AssistanceSessions');
+    const nobody = { performerEmail: '', performerName: '' };
+    return { id, roomId, started: this.now(), ended: '', requesterEmail: email, requesterName: name, ...nobody, active: true };
+  }
+
+  /** An earlier try may have arrived, and somebody may have answered it, or it was ended since then. */
+  openSession(session: AssistanceSessionRecord): Promise<void> {
+    return this.documents.change('AssistanceSessions', session.id, found => (found ? undefined : session));
+  }
+
+  /** False when it never reached the backend. */
+  async endSession({ id }: AssistanceSessionRecord): Promise<boolean> {
+    let isKnown = false;
+    await this.documents.change<AssistanceSessionRecord>('AssistanceSessions', id, session => {
+      isKnown = !!session;
+      return session?.active ? { ...session, active: false, ended: this.now() } : undefined;
+    });
+    return isKnown;
+  }
+
+  /** The call as it stands then: who was slower finds somebody else's name in it. */
+  async takeOver({ id }: AssistanceSessionRecord, { email, name }: Member): Promise<AssistanceSessionRecord | undefined> {
+    let result: AssistanceSessionRecord | undefined;
+    await this.documents.change<AssistanceSessionRecord>('AssistanceSessions', id, session => {
+      const isFree = !!session?.active && !session.performerEmail;
+      result = isFree ? { ...session, performerEmail: email, performerName: name } : session;
+      return isFree ? result : undefined;
+    });
+    return result;
+  }
+
+  /** The newest first. */
+  getLocations(sessionId: string): Live<LocationRecord> {
+    return this.documents.live('Locations', { where: [['sessionId', '==', sessionId]], order: '-timeStamp', limit: 10 });
+  }
+
+  // ── Saved places; no page shows them yet ──
+
+  getAllPlaceByChatroomId = (room: ChatRoomRecord): Live<PlaceRecord> => this.documents.live('Places', { where: [['roomId', '==', room.id]] });
+  updatePlaceNameById = (id: string, name: string) => this.documents.update('Places', id, { name });
+  updatePlaceIconById = (id: string, icon: string) => this.documents.update('Places', id, { icon });
+  updatePlacePositionById = (id: string, { lat, lng }: Pick<PlaceRecord, 'lat' | 'lng'>) => this.documents.update('Places', id, { lat, lng });
+  deletePlaceById = (id: string) => this.documents.delete('Places', id);
+  async addPlace(place: Omit<PlaceRecord, 'id'>): Promise<string> {
+    const id = await this.documents.newId('Places');
+    await this.documents.set('Places', id, { ...place, id });
+    return id;
+  }
+}

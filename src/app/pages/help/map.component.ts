@@ -1,0 +1,109 @@
+import { Component, DestroyRef, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { Connection } from '#platform/connection';
+import { live } from '#core/live';
+import { valueOf } from '#core/load';
+import { LoggerService } from '#core/logger.service';
+import { shownTime } from '#core/server-time';
+import { TranslatePipe } from '#core/translate.pipe';
+import { MapComponent as AreaMapComponent, type MapPerson } from '#ui/map/map.component';
+import { FirebaseChatService } from './chat.service.ts';
+import { GeolocationService, type OwnPosition } from './geolocation.service.ts';
+import type { AssistanceSessionRecord } from './help-records.ts';
+
+/** Milliseconds after which a position tells only where somebody was. */
+const OLD = 60_000;
+/** While nobody follows this phone, the map asks for its position. */
+const RENEWAL = 20_000;
+
+/** Where the person is, and whom they help. Each position carries its time. */
+@Component({
+  selector: 'app-help-map',
+  template: `
+    <div class="photo whole">
+      @if (center(); as center) {
+        <app-map [center]="center" [zoom]="18" [people]="people()" />
+      } @else if (geolocation.failure(); as failure) {
+        <p class="blank">{{ (failure === 'refused' ? 'POSITION_REFUSED' : 'POSITION_UNKNOWN') | tp }}</p>
+      } @else {
+        <ion-spinner name="crescent" [attr.aria-label]="'PLEASE_WAIT' | tp" />
+      }
+    </div>
+  `,
+  styles: `
+    app-map {
+      position: absolute;
+      inset: 0;
+    }
+    .blank {
+      place-self: center;
+    }
+  `,
+  imports: [AreaMapComponent, IonSpinner, TranslatePipe],
+})
+export class MapComponent {
+  private readonly chat = inject(FirebaseChatService);
+  private readonly connection = inject(Connection);
+  private readonly logger = inject(LoggerService);
+  private readonly tp = inject(TranslatePipe);
+  protected readonly geolocation = inject(GeolocationService);
+
+  readonly assistedSession = input<AssistanceSessionRecord>();
+
+  private readonly locations = live(
+    () => this.chat.getLocations(this.assistedSession()!.id),
+    error => void this.logger.handleError(error),
+  );
+  private readonly assisted = computed(() => {
+    const id = this.assistedSession()?.id;
+    return id ? valueOf(this.locations)?.find(({ sessionId }) => sessionId === id) : undefined;
+  });
+  private readonly now = signal(this.connection.now());
+
+  /** It moves only when the person does. */
+  protected readonly center = computed(
+    () => {
+      const place = this.assisted() ?? this.geolocation.locationHistory()[0];
+      return place && { lat: place.latitude, lng: place.longitude };
+    },
+    { equal: (one, other) => one?.lat === other?.lat && one?.lng === other?.lng },
+  );
+
+  protected readonly people = computed<readonly MapPerson[]>(() => {
+    const [own, ...trail] = this.geolocation.locationHistory();
+    const assisted = this.assisted();
+    return [
+      ...trail.map((position, index) => ({ ...placeOf(position), id: `trail-${index}`, isTrail: true })),
+      ...(own ? [{ ...placeOf(own), id: 'own', ...this.ageOf(own) }] : []),
+      ...(assisted ? [{ ...placeOf(assisted), id: 'assisted', isRed: true, ...this.ageOf(assisted, this.assistedSession()?.requesterName) }] : []),
+    ];
+  });
+
+  constructor() {
+    const timer = setInterval(() => this.now.set(this.connection.now()), 1000);
+    const renewal = setInterval(() => this.renew(), RENEWAL);
+    inject(DestroyRef).onDestroy(() => {
+      clearInterval(timer);
+      clearInterval(renewal);
+    });
+    this.renew();
+    const id = computed(() => this.assistedSession()?.id);
+    effect(() => {
+      if (id()) untracked(() => void this.locations.run());
+    });
+  }
+
+  private renew(): void {
+    const [newest] = this.geolocation.locationHistory();
+    const isFresh = newest && this.connection.now() - Date.parse(newest.timeStamp) < RENEWAL / 2;
+    if (!isFresh && document.visibilityState === 'visible') this.geolocation.getCurrentLocation().catch(() => undefined); // the map says why
+  }
+
+  private ageOf({ timeStamp }: OwnPosition, name?: string): Pick<MapPerson, 'label' | 'note' | 'isOld'> {
+    const label = [name, shownTime(new Date(timeStamp), 'HH:mm:ss')].filter(Boolean).join(' · ');
+    const isOld = this.now() - Date.parse(timeStamp) > OLD;
+    return { label, isOld, ...(isOld && { note: this.tp.transform('NO_NEW_POSITION') }) };
+  }
+}
+
+const placeOf = ({ latitude, longitude, rotation = 0 }: OwnPosition) => ({ lat: latitude, lng: longitude, rotation });

@@ -1,0 +1,112 @@
+import { Injectable, inject, signal } from '@angular/core';
+import { Store } from '#platform/store';
+import type { PositionFailure } from '#platform/positions';
+import { LoggerService } from '#core/logger.service';
+import { SessionService } from '#core/session.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import { FirebaseChatService } from './chat.service.ts';
+import { GeolocationService } from './geolocation.service.ts';
+import type { ChatMessageRecord } from './help-records.ts';
+import { pictureOf } from './place-picture.ts';
+import { Tries } from './tries.ts';
+
+/** "late": people must know that it isn't sent. "sent": the backend has it, and the lists will show it in a moment. */
+export interface Unsent {
+  message: ChatMessageRecord;
+  state: 'sending' | 'late' | 'sent';
+}
+
+/** Milliseconds. */
+const SOON = 1500;
+const SHOWN_BY_LISTS = 5000;
+
+/**
+ * What was written and isn't with the backend yet. It is tried again until it is there, also after a restart of the app, or until
+ * the person gives it up. "Sent" means that the backend has accepted it.
+ */
+@Injectable({ providedIn: 'root' })
+export class Outbox {
+  private readonly chat = inject(FirebaseChatService);
+  private readonly geolocation = inject(GeolocationService);
+  private readonly logger = inject(LoggerService);
+  private readonly session = inject(SessionService);
+  private readonly store = inject(Store);
+  private readonly tp = inject(TranslatePipe);
+  private readonly tries = inject(Tries);
+
+  readonly unsent = signal<readonly Unsent[]>([]);
+  /** What the latest alert went out without. */
+  readonly missing = signal<PositionFailure | 'picture' | undefined>(undefined);
+
+  constructor() {
+    this.session.ended.subscribe(() => {
+      this.unsent.set([]);
+      this.missing.set(undefined);
+    });
+  }
+
+  /** What the app couldn't send before it was closed. */
+  async resume(): Promise<void> {
+    const { ends } = this.session;
+    const kept = ((await this.store.get('unsentMessages')) ?? []) as ChatMessageRecord[];
+    if (ends !== this.session.ends) return;
+    for (const message of kept) if (!this.unsent().some(other => other.message.id === message.id)) void this.send(message);
+  }
+
+  /** True when it was accepted, false when it was given up. */
+  async send(message: ChatMessageRecord): Promise<boolean> {
+    this.unsent.update(all => [...all, { message, state: 'sending' }]);
+    await this.keep();
+    const isWanted = () => this.unsent().some(other => other.message.id === message.id);
+    const late = () => this.mark(message, 'late');
+    const timer = setTimeout(late, SOON);
+    const isSent = await this.tries.until(isWanted, () => this.chat.addChatMessage(message).then(() => true), late);
+    clearTimeout(timer);
+    if (!isSent) return false;
+    this.mark(message, 'sent');
+    setTimeout(() => this.remove(message), SHOWN_BY_LISTS);
+    await this.keep();
+    if (message.type === 'alert') {
+      this.logger.showToast(`${this.tp.transform('ALERT_SENT')}!`, 1000, 'top');
+      void this.addPlace(message);
+    }
+    return true;
+  }
+
+  async giveUp(message: ChatMessageRecord): Promise<void> {
+    this.remove(message);
+    await this.keep();
+  }
+
+  /** The alert is out; where it came from follows, if that can be found out. */
+  private async addPlace({ senderEmail: email, senderName: name, roomId }: ChatMessageRecord): Promise<void> {
+    this.missing.set(undefined);
+    const { ends } = this.session;
+    const send = async (...content: [type: 'location' | 'message', text: string]) => {
+      if (ends === this.session.ends) await this.send(await this.chat.newMessage({ email, name }, roomId, ...content));
+    };
+    try {
+      const position = await this.geolocation.getCurrentLocation();
+      const picture = await pictureOf(position).catch(error => void this.logger.handleError(error));
+      if (picture) return await send('location', picture);
+      this.missing.set('picture');
+      await send('message', `${this.tp.transform('MY_LOCATION')}: ${position.latitude.toFixed(5)}, ${position.longitude.toFixed(5)}`);
+    } catch (failure) {
+      if (ends === this.session.ends) this.missing.set(failure === 'refused' ? 'refused' : 'unknown');
+    }
+  }
+
+  private mark({ id }: ChatMessageRecord, state: Unsent['state']): void {
+    this.unsent.update(all => all.map(other => (other.message.id === id && other.state !== 'sent' ? { ...other, state } : other)));
+  }
+
+  private remove({ id }: ChatMessageRecord): void {
+    this.unsent.update(all => all.filter(other => other.message.id !== id));
+  }
+
+  /** Pictures are too large for the phone's protected storage. */
+  private keep(): Promise<void> {
+    const messages = this.unsent().flatMap(({ message, state }) => (state === 'sent' || message.type === 'location' ? [] : [message]));
+    return this.store.set('unsentMessages', messages);
+  }
+}

@@ -1,0 +1,42 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { shownTime } from '#core/server-time';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+import { AssistanceService } from './assistance.service.ts';
+import { GeolocationService } from './geolocation.service.ts';
+import { Outbox } from './outbox.ts';
+
+/** How the person's own calls stand, whichever part of the page is open: what isn't sent, who answers, and what is missing. */
+@Component({
+  selector: 'app-own-call',
+  templateUrl: './own-call.component.html',
+  host: { class: 'contents' },
+  styles: `
+    :host {
+      display: contents;
+    }
+  `,
+  imports: [BusyButtonComponent, IonButton, IonHeader, IonIcon, TranslatePipe],
+})
+export class OwnCallComponent {
+  protected readonly assistance = inject(AssistanceService);
+  protected readonly geolocation = inject(GeolocationService);
+  protected readonly outbox = inject(Outbox);
+
+  readonly connected = input(true);
+
+  protected readonly unsentAlerts = computed(() => this.outbox.unsent().filter(({ message, state }) => message.type === 'alert' && state === 'late'));
+  /** What the latest alert, or the call that is out, has to do without. */
+  protected readonly missing = computed<TextKey | undefined>(() => {
+    const missing = this.assistance.mySessionActive() ? this.geolocation.failure() : this.outbox.missing();
+    return missing && MISSING[missing];
+  });
+
+  protected readonly time = (iso: string) => shownTime(new Date(iso), 'HH:mm:ss');
+}
+
+const MISSING = { refused: 'POSITION_REFUSED', unknown: 'POSITION_UNKNOWN', picture: 'WITHOUT_PLACE_PICTURE' } as const;

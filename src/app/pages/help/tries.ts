@@ -1,0 +1,61 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { Connection } from '#platform/connection';
+import { LoggerService } from '#core/logger.service';
+import { SessionService } from '#core/session.service';
+import { within } from '#core/within';
+
+/** Milliseconds. */
+const PATIENCE = 15_000;
+const FIRST_PAUSE = 2000;
+const LONGEST_PAUSE = 15_000;
+
+/** What must reach the backend, whatever the phone's network does meanwhile. Every try must be safe to repeat. */
+@Injectable({ providedIn: 'root' })
+export class Tries {
+  private readonly logger = inject(LoggerService);
+  private readonly session = inject(SessionService);
+  private readonly waiting = new Set<() => void>();
+
+  constructor() {
+    const isBack = () => this.hurry();
+    const end = inject(Connection).follow(isConnected => isConnected && isBack());
+    window.addEventListener('online', isBack);
+    inject(DestroyRef).onDestroy(() => {
+      end();
+      window.removeEventListener('online', isBack);
+    });
+  }
+
+  /** Again and again, until it works. Undefined when it isn't wanted any more, or when somebody else has signed in. */
+  async until<T>(isWanted: () => boolean, work: () => Promise<T>, failed: () => void = () => undefined): Promise<T | undefined> {
+    const { ends } = this.session;
+    const goesOn = () => this.session.ends === ends && isWanted();
+    for (let pause = FIRST_PAUSE; goesOn(); pause = Math.min(pause * 1.5, LONGEST_PAUSE)) {
+      try {
+        return await within(PATIENCE, work());
+      } catch (error) {
+        if (pause === FIRST_PAUSE) void this.logger.handleError(error);
+        failed();
+        if (goesOn()) await this.pause(pause);
+      }
+    }
+    return undefined;
+  }
+
+  /** The connection is back, or something has changed: all try at once. */
+  hurry(): void {
+    for (const goOn of [...this.waiting]) goOn();
+  }
+
+  private pause(milliseconds: number): Promise<void> {
+    return new Promise(resolve => {
+      const goOn = () => {
+        clearTimeout(timer);
+        this.waiting.delete(goOn);
+        resolve();
+      };
+      const timer = setTimeout(goOn, milliseconds);
+      this.waiting.add(goOn);
+    });
+  }
+}
