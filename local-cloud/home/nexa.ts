@@ -51,7 +51,7 @@ const home = bridge('Home', 59.91, {
     7: node('Dishwasher', '1', { notificationWater: false, battery: 88 }),
     8: node('Reading lamp', '3', { switchBinary: false, switchLevel: 0 }, { tags: ['light'] }),
     9: node('Hall sensor', '', { notificationMotion: false, notificationTamper: false, battery: 35 }),
-    10: node('Heater', '1', { switchBinary: false, power: 840 }, { tags: ['plug'] }),
+    10: node('Heater', '1', { switchBinary: true, power: 840 }, { tags: ['plug'] }),
     11: node('Front door', '1', { doorLockMode: false, notificationContact: true, battery: 64 }),
     20: node('Games console', '3', { switchBinary: true }, { tags: ['gaming'] }),
     21: node('Radio', '2', { switchBinary: true }, { tags: ['receivers'] }),

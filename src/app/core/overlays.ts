@@ -23,6 +23,8 @@ interface Field {
   isCode?: boolean;
   isPhone?: boolean;
   isEmail?: boolean;
+  /** Masked, too. */
+  isPassword?: boolean;
   /** Filled in already. */
   value?: string;
 }
@@ -171,11 +173,11 @@ export class Overlays {
       header,
       subHeader,
       message,
-      inputs: (Object.entries(fields) as [Name, Field][]).map(([name, { text, isCode, isPhone, isEmail, value }]) => ({
+      inputs: (Object.entries(fields) as [Name, Field][]).map(([name, { text, isCode, isPhone, isEmail, isPassword, value }]) => ({
         name,
         value,
         placeholder: text,
-        type: isCode ? 'password' : isPhone ? 'tel' : isEmail ? 'email' : 'text',
+        type: isCode || isPassword ? 'password' : isPhone ? 'tel' : isEmail ? 'email' : 'text',
         attributes: { 'aria-label': text, autocomplete: isEmail ? 'email' : 'off', ...(isCode && { inputmode: 'numeric' }) },
       })),
       buttons: [

@@ -70,6 +70,7 @@ export interface StoredValues {
   zWaveDevices: { userEmail: string; serial: string; devices: unknown[]; show: boolean }[];
   /** Kept when true. */
   zWaveGuiLayout: boolean;
+  /** Of earlier versions: it held a password, and is removed. */
   nexaToken: string;
   selectedBridgeId: string;
   selectedBridgeName: string;

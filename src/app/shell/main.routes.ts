@@ -82,7 +82,11 @@ export const mainRoutes: Routes = [
       { path: 'dahua-devices', ...plain('DAHUA_PLAYER') },
       { path: 'imou-devices', ...plain('IMOU_DEVICES') },
       { path: 'messages', loadComponent: () => import('#pages/messages/messages.page').then(({ MessagesPage }) => MessagesPage) },
-      { path: 'nexa', ...plain('NEXA') },
+      { path: 'nexa', pathMatch: 'full', loadComponent: () => import('#pages/nexa/nexa.page').then(({ NexaPage }) => NexaPage) },
+      ...['bridge-info', 'add-device', 'add-device/addon', 'user-options', 'nexa-rooms', 'nexa-rooms/edit-room'].map(path => ({
+        path: `nexa/${path}`,
+        redirectTo: 'nexa',
+      })),
       { path: 'zwave', pathMatch: 'full', loadComponent: () => import('#pages/zwave/zwave.page').then(({ ZwavePage }) => ZwavePage) },
       { path: 'zwave/add-remove', redirectTo: 'zwave' },
       { path: 'zwave/zwave-settings', redirectTo: 'zwave' },

@@ -31,7 +31,7 @@ const ENTRIES: readonly Entry[] = [
   { id: 'dahua-devices', label: 'DAHUA_PLAYER', icon: 'videocam' },
   { id: 'imou-devices', label: 'IMOU_DEVICES', icon: 'videocam-outline' },
   { id: 'zwave', label: 'Z-Wave', icon: 'logo-rss' },
-  { id: 'nexa', label: 'NEXA', icon: 'close', vendors: ['crow', 'ajax'] },
+  { id: 'nexa', label: 'NEXA', icon: 'bulb', vendors: ['crow', 'ajax'] },
   { id: 'switch-panel', label: 'SWITCH_PANEL', icon: 'copy' },
   { id: 'profile', label: 'PROFILE', icon: 'person', vendors: [] },
   { id: '', label: '', icon: '' },

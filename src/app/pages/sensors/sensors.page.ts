@@ -1,4 +1,4 @@
-import { Component, ElementRef, Injector, afterRenderEffect, computed, inject, signal, viewChild } from '@angular/core';
+import { Component, ElementRef, afterRenderEffect, computed, inject, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { ViewWillEnter } from '@ionic/angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -10,6 +10,7 @@ import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { debounceTime, fromEvent } from 'rxjs';
 import Swiper from 'swiper';
+import { Choices } from '#core/choices';
 import { load } from '#core/load';
 import { oneAtATime } from '#core/one-at-a-time';
 import type { OpenPanel } from '#core/session.service';
@@ -42,7 +43,7 @@ import { Sensors } from './sensors.service.ts';
 })
 export class SensorsPage implements ViewWillEnter {
   private readonly current = inject(CurrentPanel);
-  private readonly injector = inject(Injector);
+  private readonly choices = inject(Choices);
   private readonly service = inject(Sensors);
   private readonly tp = inject(TranslatePipe);
   private readonly slides = viewChild<ElementRef<HTMLElement>>('slides');
@@ -129,17 +130,10 @@ export class SensorsPage implements ViewWillEnter {
   }
 
   private async pickSensor(): Promise<void> {
-    const { ActionSheetController } = await import('@ionic/angular/action-sheet-controller');
     const kind = this.kind();
     if (!kind) return;
-    const buttons = kind.sensors.map((sensor, index) => ({
-      text: sensor.name,
-      data: index,
-      ...(sensor === this.sensor() && { icon: 'caret-forward', htmlAttributes: { 'aria-current': 'true' } }),
-    }));
-    const sheet = await this.injector.get(ActionSheetController).create({ header: this.tp.transform('SENSORS'), buttons });
-    await sheet.present();
-    const { data } = await sheet.onDidDismiss<number>();
-    if (data !== undefined) this.selectedSensorIndex.set(data);
+    const sensors = kind.sensors.map((sensor, index) => ({ text: sensor.name, value: index, isCurrent: sensor === this.sensor() }));
+    const chosen = await this.choices.ask(sensors, 'SENSORS');
+    if (chosen !== undefined) this.selectedSensorIndex.set(chosen);
   }
 }

@@ -1,0 +1,24 @@
+import { Component, input, output } from '@angular/core';
+
+/** Colours that are a tap away. */
+@Component({
+  selector: 'colorpicker',
+  template: `
+    @for (preset of colors(); track preset) {
+      <button
+        type="button"
+        [style.--light]="preset"
+        [attr.aria-label]="preset"
+        [attr.aria-pressed]="preset === color()"
+        (click)="colorChange.emit(preset)"
+      ></button>
+    }
+  `,
+  host: { class: 'swatches' },
+})
+export class ColorpickerComponent {
+  /** Is marked when it is one of them, letter by letter. */
+  readonly color = input('');
+  readonly colors = input<readonly string[]>([]);
+  readonly colorChange = output<string>();
+}

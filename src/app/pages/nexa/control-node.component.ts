@@ -1,0 +1,84 @@
+import { Component, computed, inject, input, linkedSignal, untracked, type WritableSignal } from '@angular/core';
+import { IonItem } from '@ionic/angular/ion-item';
+import { LoggerService } from '#core/logger.service';
+import { ownModal } from '#core/modals';
+import { TranslatePipe } from '#core/translate.pipe';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { NumberComponent } from '#ui/number.component';
+import { SwitchComponent } from '#ui/switch.component';
+import { ColorWheelComponent } from './color-wheel.component.ts';
+import { ColorpickerComponent } from './colorpicker.component.ts';
+import type { NexaHome } from './nexa-home.ts';
+import type { NexaNode } from './nexa-records.ts';
+import { colorOf, flagOf, has, levelOf } from './node-state.ts';
+
+/** Switches, dims and colours one light. What was sent stands until the bridge reports how the light is. */
+@Component({
+  selector: 'app-control-node',
+  template: `
+    <app-modal-frame [heading]="now().name">
+      <div class="settings">
+        <ion-item lines="none"
+          ><app-switch [value]="isOn() ?? !!level()" [command]="setBinary">{{ 'OFF_ON' | tp }}</app-switch></ion-item
+        >
+        <ion-item lines="none"
+          ><app-number slider unit="%" [min]="0" [max]="100" [label]="'ADJUST_LEVEL' | tp" [value]="level()" [command]="setLevel"
+        /></ion-item>
+        @if (has(now(), 'color')) {
+          <div class="fields">
+            <div>{{ 'ADJUST_COLOR' | tp }}</div>
+            <app-color-wheel [value]="color()" [command]="setColor" />
+            <colorpicker [color]="marked() ?? ''" [colors]="colors" (colorChange)="choose($event)" />
+          </div>
+        }
+      </div>
+    </app-modal-frame>
+  `,
+  imports: [ColorWheelComponent, ColorpickerComponent, IonItem, ModalFrameComponent, NumberComponent, SwitchComponent, TranslatePipe],
+})
+export class ControlNodeComponent {
+  readonly own = ownModal();
+  private readonly logger = inject(LoggerService);
+
+  readonly home = input.required<NexaHome>();
+  readonly node = input.required<NexaNode>();
+
+  protected readonly has = has;
+  protected readonly colors = ['#FFFFFF', '#FF0000', '#FF40E2', '#FFBF00', '#0048FF', '#00FF0D'];
+  /** As the bridge told last. */
+  protected readonly now = linkedSignal<NexaNode | undefined, NexaNode>({
+    source: () => this.home().node(this.node().id),
+    computation: (found, before) => found ?? before?.value ?? this.node(),
+  });
+  protected readonly isOn = this.reported('switchBinary', node => flagOf(node, 'switchBinary'));
+  protected readonly level = this.reported('switchLevel', levelOf);
+  protected readonly color = this.reported('color', colorOf);
+  /** Of the light as it was, then the last one that was tapped. */
+  protected readonly marked = linkedSignal(() => colorOf(this.node()));
+
+  protected readonly setBinary = (isOn: boolean) => this.send('switchBinary', isOn, () => this.isOn.set(isOn));
+  protected readonly setLevel = (level: number) => this.send('switchLevel', level / 100, () => this.level.set(level));
+  protected readonly setColor = (color: string) => this.send('color', color, () => this.color.set(color));
+
+  private reported<T>(capability: string, of: (node: NexaNode) => T): WritableSignal<T> {
+    const report = computed(() => JSON.stringify(this.now().lastEvents[capability]));
+    return linkedSignal<string, T>({ source: report, computation: () => untracked(() => of(this.now())) });
+  }
+
+  protected async choose(color: string): Promise<void> {
+    const before = this.marked();
+    this.marked.set(color);
+    await this.setColor(color).catch(() => this.marked.set(before)); // people know
+  }
+
+  private async send(capability: string, value: boolean | number | string, show: () => void): Promise<void> {
+    try {
+      await this.home().control(this.now(), capability, value);
+      show();
+    } catch (error) {
+      this.logger.markTold(error);
+      void this.logger.handleError(error, true);
+      throw error;
+    }
+  }
+}
