@@ -61,7 +61,7 @@ export interface StoredValues {
   itemsOrder: number[];
   voiceFeedback: boolean;
   isFemaleVoice: boolean;
-  [channels: `controlPageDahuaDevices-${string}`]: unknown[];
+  [channels: `controlPageDahuaDevices-${string}`]: ControlCameraEntry[];
   'dahua-openid': { account: string; openid: string };
   /** Of this phone. Empty: it stands in another person's record, and the phone must get a new one. */
   fcm_token: string;
@@ -97,6 +97,18 @@ export interface StoredValues {
   /** Kept. */
   showZwave: boolean;
   notifications: boolean;
+}
+
+/** A channel of a panel's IP cameras, and whether the panel's control page shows it. */
+export interface ControlCameraEntry {
+  /** As they were when the entry was made. */
+  deviceName: string;
+  channelName: string;
+  deviceId: string;
+  channelId: string;
+  show: boolean;
+  /** Always null. */
+  image: null;
 }
 
 export interface AppleAuthData {

@@ -26,7 +26,7 @@ describe.each([
 
   it('clears only what is its own', async () => {
     localStorage.setItem('firebase:session', 'kept');
-    await store.set('controlPageDahuaDevices-A1', [1]);
+    await store.set('controlPageDahuaDevices-A1', []);
     await store.clear();
     expect(await store.get('controlPageDahuaDevices-A1')).toBeNull();
     expect({ ...localStorage }).toEqual({ 'firebase:session': 'kept' });

@@ -79,8 +79,10 @@ export const mainRoutes: Routes = [
       { path: 'sensors', loadComponent: () => import('#pages/sensors/sensors.page').then(({ SensorsPage }) => SensorsPage) },
       { path: 'zadazo-ra-zeru', pathMatch: 'full', loadComponent: () => import('#pages/help/help.page').then(({ FollowMeHomePage }) => FollowMeHomePage) },
       ...['icon-selector', 'location-selector'].map(path => ({ path: `zadazo-ra-zeru/${path}`, redirectTo: 'zadazo-ra-zeru' })),
-      { path: 'dahua-devices', ...plain('DAHUA_PLAYER') },
-      { path: 'imou-devices', ...plain('IMOU_DEVICES') },
+      ...['dahua-devices', 'imou-devices'].map(path => ({
+        path,
+        loadComponent: () => import('#pages/dahua/dahua-devices.page').then(({ DahuaDevicesPage }) => DahuaDevicesPage),
+      })),
       { path: 'messages', loadComponent: () => import('#pages/messages/messages.page').then(({ MessagesPage }) => MessagesPage) },
       { path: 'nexa', pathMatch: 'full', loadComponent: () => import('#pages/nexa/nexa.page').then(({ NexaPage }) => NexaPage) },
       ...['bridge-info', 'add-device', 'add-device/addon', 'user-options', 'nexa-rooms', 'nexa-rooms/edit-room'].map(path => ({

@@ -6,6 +6,7 @@ import { CardOrder } from '../card-order.ts';
 import { DashboardCard } from '../control-context.ts';
 import { AccessRequestCardComponent } from './access-request-card.component.ts';
 import { AlarmsCardComponent } from './alarms-card.component.ts';
+import { CamerasCardComponent } from './cameras-card.component.ts';
 import { EventsCardComponent } from './events-card.component.ts';
 import { EverythingOkCardComponent } from './everything-ok-card.component.ts';
 import { HomeAutomationCardComponent } from './home-automation-card.component.ts';
@@ -29,6 +30,7 @@ import { ZwaveCardComponent } from './zwave-card.component.ts';
   imports: [
     AccessRequestCardComponent,
     AlarmsCardComponent,
+    CamerasCardComponent,
     EventsCardComponent,
     EverythingOkCardComponent,
     HomeAutomationCardComponent,

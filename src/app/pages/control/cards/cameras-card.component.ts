@@ -1,0 +1,79 @@
+import { Component, computed, inject } from '@angular/core';
+import { load, valueOf } from '#core/load';
+import { LoggerService } from '#core/logger.service';
+import type { ControlCameraEntry } from '#core/stored-values';
+import { CameraBatteryComponent } from '#panel/dahua/camera-battery.component';
+import { CameraChoice, isOf } from '#panel/dahua/camera-choice';
+import { CameraViews } from '#panel/dahua/camera-views';
+import { ChannelPictureComponent } from '#panel/dahua/channel-picture.component';
+import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
+import { ControlContext } from '../control-context.ts';
+import { DashboardCardComponent } from './dashboard-card.component.ts';
+
+/** The views that people want to see as soon as they open their home. Without any chosen the cameras' platform isn't asked. */
+@Component({
+  selector: 'app-cameras-card',
+  template: `
+    <app-dashboard-card
+      heading="DAHUA_PLAYER"
+      icon="videocam"
+      page="dahua-devices"
+      [loads]="hasChosen() ? [cameras.list] : []"
+      [waitsFor]="[choice]"
+      [isEmpty]="!shown()?.length"
+      (retry)="cameras.reload()"
+    >
+      @for (its of shown(); track its.view.camera.deviceId + '/' + its.channel.channel.channelId) {
+        <app-channel-picture [cameras]="cameras" [camera]="its.view" [channel]="its.channel" [name]="its.channel.channel.channelName">
+          @for (battery of its.view.batteries; track $index) {
+            <app-camera-battery [entry]="battery" />
+          }
+        </app-channel-picture>
+      }
+    </app-dashboard-card>
+  `,
+  providers: [CameraChoice],
+  imports: [CameraBatteryComponent, ChannelPictureComponent, DashboardCardComponent],
+})
+export class CamerasCardComponent {
+  private readonly choices = inject(CameraChoice);
+  private readonly context = inject(ControlContext);
+  private readonly devices = inject(DahuaDevicesService);
+  private readonly logger = inject(LoggerService);
+
+  protected readonly choice = load<readonly ControlCameraEntry[]>(
+    () => this.choices.read(),
+    error => this.context.readingFailed(error),
+  );
+  private readonly chosen = computed(() => valueOf(this.choice)?.filter(({ show }) => show));
+  protected readonly hasChosen = computed(() => !!this.chosen()?.length);
+
+  protected readonly cameras = new CameraViews(
+    async () => {
+      const cameras = await this.devices.getDevicesList();
+      if (!cameras.failure) await this.forgetOthers(cameras.found.map(({ deviceId }) => deviceId));
+      return cameras;
+    },
+    { wakesAfter: 1000, retriesAfter: 2000, triesAnew: true, shows: (camera, channel) => !!this.chosen()?.some(isOf(camera, channel)) },
+    error => void this.logger.handleError(error), // whatever fails here, the home can be armed
+  );
+  /** In the order in which they were chosen. */
+  protected readonly shown = computed(() => {
+    const views = valueOf(this.cameras.list)?.flatMap(view => view.channels.map(channel => ({ view, channel })));
+    return this.chosen()?.flatMap(entry => views?.find(({ view, channel }) => isOf(view.camera, channel.channel)(entry)) ?? []);
+  });
+
+  constructor() {
+    this.context.atEachReload(async () => {
+      await this.choice.run();
+      if (this.hasChosen()) await this.cameras.reload();
+    });
+  }
+
+  /** Cameras that have gone leave the choice. */
+  private async forgetOthers(deviceIds: readonly string[]): Promise<void> {
+    const entries = await this.choices.read();
+    const kept = entries.filter(({ deviceId }) => deviceIds.includes(deviceId));
+    if (kept.length < entries.length) await this.choices.save(kept);
+  }
+}

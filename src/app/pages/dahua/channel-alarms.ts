@@ -1,0 +1,51 @@
+import type { DahuaAlarm } from '#panel/dahua/camera-records';
+import type { TextKey } from '#core/translate.service';
+import type { IconName } from '#ui/icons';
+import { platformTime, type DateRange } from './date-range.ts';
+
+/** What the backend noted of a camera: a document of `DahuaEvents`. */
+export interface DahuaEventRecord {
+  id: string;
+  /** Of the camera. */
+  did: string;
+  cname: string;
+  /** Unix seconds. */
+  time: number;
+  type: number | string;
+}
+
+interface AlarmLook {
+  text: TextKey;
+  icon: IconName;
+  /** Class of a state. */
+  state?: 'is-armed' | 'is-disarmed';
+}
+
+/** By the platform's codes. */
+const LOOKS: Readonly<Record<string, AlarmLook>> = {
+  1: { text: 'DAHUA_EVENT_VIDEO_MOTION', icon: 'walk' },
+  11: { text: 'DAHUA_EVENT_ONLINE', icon: 'ellipse', state: 'is-disarmed' },
+  12: { text: 'DAHUA_EVENT_OFFLINE', icon: 'ellipse', state: 'is-armed' },
+  50: { text: 'DAHUA_EVENT_STORAGE_EMPTY', icon: 'folder', state: 'is-armed' },
+  51: { text: 'DAHUA_EVENT_STORAGE_ABNORMAL', icon: 'folder' },
+  53: { text: 'DAHUA_EVENT_STORAGE_RECOVEROK', icon: 'folder', state: 'is-disarmed' },
+  120: { text: 'DAHUA_EVENT_HUMAN', icon: 'person' },
+  152: { text: 'DAHUA_EVENT_OPEN', icon: 'warning' },
+  168: { text: 'DAHUA_EVENT_SLEEP', icon: 'warning' },
+  1029: { text: 'DAHUA_EVENT_LOW_BATTERY', icon: 'warning' },
+  10911: { text: 'DAHUA_EVENT_CLOSE', icon: 'warning' },
+};
+
+/** Nothing for a code that nobody knows here. */
+export const lookOf = (type: string): AlarmLook | undefined => LOOKS[type];
+
+export type ChannelAlarm = Pick<DahuaAlarm, 'alarmId' | 'name' | 'localDate' | 'time' | 'type'>;
+
+/** What both sources know, the newest first. What happened in the same second is the same: then the platform's words count. */
+export function alarmsOf({ startDate, endDate }: DateRange, alarms: readonly DahuaAlarm[], events: readonly DahuaEventRecord[]): ChannelAlarm[] {
+  const [first, last] = [startDate, endDate].map(date => Math.floor(date.getTime() / 1000)) as [number, number];
+  const more = events
+    .filter(({ time }) => time >= first && time <= last && !alarms.some(alarm => alarm.time === time))
+    .map(({ id, cname, time, type }) => ({ alarmId: id, name: cname, localDate: platformTime(new Date(time * 1000)), time, type: String(type) }));
+  return [...alarms, ...more].sort((one, other) => Number(one.localDate < other.localDate) - Number(one.localDate > other.localDate));
+}

@@ -1,0 +1,175 @@
+import { Component, computed, inject, input, linkedSignal, signal, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { load } from '#core/load';
+import { LoggerService } from '#core/logger.service';
+import { Modals, ownModal } from '#core/modals';
+import { oneAtATime } from '#core/one-at-a-time';
+import { Overlays } from '#core/overlays';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { batteriesOf, batteryLook, type DahuaBatteryEntry } from '#panel/dahua/camera-battery.component';
+import { cameraOrders } from '#panel/dahua/camera-orders';
+import { hasBattery } from '#panel/dahua/camera-records';
+import type { CameraView, ChannelView } from '#panel/dahua/camera-views';
+import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
+import type { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';
+import { LoadedDirective } from '#ui/loaded.directive';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { SwitchComponent } from '#ui/switch.component';
+import { ALARMS, DEVICE_SCREENS, type DeviceScreen } from './device-screens.ts';
+
+const STATES = { danger: 'is-armed', warning: 'is-warning', success: 'is-disarmed' } as const;
+
+/** A camera, or one channel of several: its name, motion detection, and the ways to all else. Answers whether the list may have changed. */
+@Component({
+  selector: 'app-device-details',
+  templateUrl: './device-details.component.html',
+  imports: [IonButton, IonCard, IonIcon, IonItem, IonLabel, LoadedDirective, ModalFrameComponent, SwitchComponent, TranslatePipe],
+})
+export class DeviceDetailsComponent implements OnInit {
+  readonly own = ownModal<{ reload: boolean }>();
+  private readonly devices = inject(DahuaDevicesService);
+  private readonly logger = inject(LoggerService);
+  private readonly modals = inject(Modals);
+  private readonly order = cameraOrders();
+  private readonly overlays = inject(Overlays);
+  private readonly tp = inject(TranslatePipe);
+
+  readonly view = input.required<CameraView>();
+  /** Missing for the camera itself. */
+  readonly channel = input<ChannelView>();
+
+  protected readonly ALARMS = ALARMS;
+  private readonly about = computed(() => {
+    const { deviceId, deviceModel } = this.view().camera;
+    return { deviceId, deviceModel };
+  });
+  /** The channel that motion, alarms and recordings are about. */
+  private readonly only = computed(() => this.channel() ?? (this.view().channels.length === 1 ? this.view().channels[0] : undefined));
+  protected readonly channelId = computed(() => this.only()?.channel.channelId);
+  protected readonly hasAlarms = computed(() => !!this.only()?.hasAlarms);
+  /** Not one channel of several: what concerns the whole camera can be done here. */
+  protected readonly isWhole = computed(() => !this.channel() || !(Number(this.view().camera.channelNum) > 1));
+  protected readonly deviceName = linkedSignal(() => this.channel()?.channel.channelName ?? this.view().camera.name);
+
+  protected readonly screens = computed(() => {
+    const isOffered = ({ of }: DeviceScreen) => ({ any: true, camera: this.isWhole(), channel: !!this.channelId() })[of];
+    return DEVICE_SCREENS.map(group => group.filter(isOffered)).filter(({ length }) => length);
+  });
+  protected readonly facts = computed(() => {
+    const { deviceModel, deviceId, version } = this.view().camera;
+    const facts: { text: TextKey; value: string }[] = [
+      { text: 'DAHUA_DEVICE_MODEL', value: deviceModel },
+      { text: 'DAHUA_DEVICE_SN', value: deviceId },
+      { text: 'DAHUA_DEVICE_VERSION', value: version },
+    ];
+    return facts.filter(({ value }) => value);
+  });
+
+  protected readonly motion = load(
+    async () => {
+      const { alarmStatus } = await this.devices.ask(sdk => sdk.bindDeviceChannelInfo(this.about().deviceId, this.channelId()!));
+      return { isOn: !!Number(alarmStatus ?? 0) };
+    },
+    error => void this.logger.handleError(error),
+  );
+  protected readonly batteries = signal<readonly DahuaBatteryEntry[]>([]);
+  private readonly work = oneAtATime<'change'>();
+  /** A failed command may have been carried out all the same. */
+  private isDoubtful = false;
+
+  ngOnInit(): void {
+    this.own.guard(async () => {
+      if (this.isDoubtful) void this.own.close({ reload: true });
+      return !this.isDoubtful;
+    });
+    if (this.channelId()) void this.motion.run();
+    if (hasBattery(this.view().camera)) void this.readBatteries();
+  }
+
+  private async readBatteries(): Promise<void> {
+    try {
+      const batteries = batteriesOf(await this.devices.ask(sdk => sdk.getDevicePowerInfo(this.about().deviceId)));
+      if (batteries) this.batteries.set(batteries);
+    } catch (error) {
+      void this.logger.handleError(error);
+    }
+  }
+
+  protected lookOf(battery: DahuaBatteryEntry) {
+    const { icon, color } = batteryLook(battery);
+    return { icon, state: STATES[color] };
+  }
+
+  protected typeOf({ type }: DahuaBatteryEntry): string {
+    return this.tp.word(String(type || 'BATTERY').toUpperCase());
+  }
+
+  protected async open(screen: DeviceScreen): Promise<void> {
+    const { camera: device } = this.view();
+    if (screen.of === 'channel') await screen.open(this.modals, { device, channelId: this.channelId()! });
+    else await screen.open(this.modals, { device });
+  }
+
+  protected readonly modifyDeviceAlarmStatus = async (isOn: boolean): Promise<void> => {
+    const channelId = this.channelId()!;
+    await this.order(sdk => sdk.modifyDeviceAlarmStatus(this.about().deviceId, channelId, isOn));
+    this.motion.update(() => ({ isOn }));
+    void this.logger.addLogItem('DAHUA_DEVICE_SETMOTION', { ...this.about(), channelId, motionDetection: isOn });
+    this.logger.showToast(this.tp.transform('DAHUA_SAVE_SUCCESS'));
+  };
+
+  protected async modifyDeviceName(): Promise<void> {
+    const text = this.tp.transform('DAHUA_DEVICE_NAME');
+    const typed = await this.overlays.presentInputs(text, { name: { text, value: this.deviceName() } });
+    const name = typed?.name.trim();
+    if (!name || name === this.deviceName()) return;
+    const channelId = this.channel()?.channel.channelId ?? null;
+    await this.carryOut(
+      sdk => sdk.modifyDeviceName(this.about().deviceId, channelId, name),
+      () => {
+        void this.logger.addLogItem('DAHUA_DEVICE_MODIFY_NAME', { ...this.about(), channelId, name });
+        this.logger.showToast(this.tp.transform('DAHUA_SAVE_SUCCESS'));
+        this.deviceName.set(name);
+      },
+    );
+  }
+
+  protected async restartDevice(): Promise<void> {
+    if (!(await this.logger.presentConfirmALert(this.tp.transform('DAHUA_DEVICE_RESTART_CONFIRM')))) return;
+    void this.logger.addLogItem('DAHUA_DEVICE_RESTART', this.about());
+    await this.carryOut(sdk => sdk.restartDevice(this.about().deviceId));
+  }
+
+  protected async unbindDevice(): Promise<void> {
+    if (!(await this.overlays.presentDelete(this.view().camera.name, { header: 'DAHUA_DEVICE_DELETE_CONFIRM' }))) return;
+    await this.carryOut(
+      sdk => sdk.unbindDevice(this.about().deviceId),
+      () => {
+        void this.logger.addLogItem('DAHUA_DEVICE_DELETE', this.about());
+        this.logger.showToast(this.tp.transform('DAHUA_DELETE_SUCCESS'));
+      },
+    );
+  }
+
+  /** What changes the list closes the details. */
+  private carryOut(send: (sdk: DahuaSDKService) => Promise<unknown>, tell?: () => void): Promise<void> {
+    return this.work.run('change', async () => {
+      await this.overlays.presentLoading();
+      try {
+        await this.order(send);
+      } catch (error) {
+        this.isDoubtful = true;
+        return this.logger.tell(error);
+      } finally {
+        await this.overlays.dismissLoading();
+      }
+      tell?.();
+      await this.own.close({ reload: true });
+    });
+  }
+}

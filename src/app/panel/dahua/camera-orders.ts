@@ -1,0 +1,23 @@
+import { inject } from '@angular/core';
+import { LoggerService } from '#core/logger.service';
+import { DahuaDevicesService } from './dahua-devices.service.ts';
+import type { DahuaSDKService } from './dahua-sdk.service.ts';
+
+/**
+ * For what people order of a camera: `await this.order(sdk => sdk.restartDevice(deviceId))`. When the platform refuses, its reason
+ * is told. Who gets the failure passes it to `logger.tell`.
+ */
+export function cameraOrders() {
+  const devices = inject(DahuaDevicesService);
+  const logger = inject(LoggerService);
+  return async <Reply>(send: (sdk: DahuaSDKService) => Promise<Reply>): Promise<Reply> => {
+    try {
+      return await devices.ask(send);
+    } catch (error) {
+      const isRefused = !!(error as { code?: unknown } | undefined)?.code;
+      if (isRefused) await logger.handleError(error, true);
+      if (isRefused) logger.markTold(error);
+      throw error;
+    }
+  };
+}

@@ -1,0 +1,101 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { outsideAddress } from '#platform/local-clouds';
+import { oneAtATime } from '#core/one-at-a-time';
+import { TranslatePipe } from '#core/translate.pipe';
+import { isAwake, type CameraView, type CameraViews, type ChannelView } from './camera-views.ts';
+import { DahuaDevicesService } from './dahua-devices.service.ts';
+
+/** What a channel of a camera has seen last, and how it is. A tap shows what happens there now. With a name it has a line for that, and for what stands inside. */
+@Component({
+  selector: 'app-channel-picture',
+  template: `
+    @let address = channel().picture;
+    @if (isAwaited()) {
+      <ion-spinner name="crescent" color="secondary" aria-hidden="true" />
+    } @else if (!address) {
+      <ion-icon [name]="isOnline() ? 'videocam' : 'videocam-off'" aria-hidden="true" />
+    }
+    @if (address) {
+      <img alt="" decoding="async" [src]="addressOf(address)" (load)="isLoaded.set(true)" (error)="cameras().snapError(camera(), channel())" />
+    }
+    @if (canPlay()) {
+      <button type="button" [attr.aria-label]="('CAMERA_VIEW' | tp) + ': ' + (name() || camera().camera.name)" (click)="play()"></button>
+    }
+    @if (name()) {
+      <span class="caption">
+        @if (sign(); as sign) {
+          <ion-icon [name]="sign" aria-hidden="true" />
+        }
+        <span
+          >{{ name() }}
+          @if (state()) {
+            <small>{{ state() }}</small>
+          }</span
+        ><ng-content />
+      </span>
+    } @else if (sign(); as sign) {
+      <span class="sign">
+        @if (work.running()) {
+          <ion-spinner name="crescent" [attr.aria-label]="'PLEASE_WAIT' | tp" />
+        } @else {
+          <ion-icon [name]="sign" aria-hidden="true" />
+        }
+        {{ state() }}</span
+      >
+    }
+  `,
+  styles: `
+    button {
+      position: relative;
+      border: 0;
+      background: none;
+    }
+    .sign,
+    .caption {
+      pointer-events: none; /* the tap is for the picture below */
+    }
+    .sign ion-spinner {
+      width: 24px;
+      height: 24px;
+      color: inherit;
+    }
+  `,
+  host: { class: 'photo', '[class.silent]': '!isOnline()' },
+  imports: [IonIcon, IonSpinner, TranslatePipe],
+})
+export class ChannelPictureComponent {
+  private readonly devices = inject(DahuaDevicesService);
+  private readonly tp = inject(TranslatePipe);
+
+  readonly cameras = input.required<CameraViews>();
+  readonly camera = input.required<CameraView>();
+  readonly channel = input.required<ChannelView>();
+  readonly name = input('');
+
+  protected readonly addressOf = outsideAddress;
+  protected readonly work = oneAtATime<'play'>();
+  protected readonly isLoaded = signal(false);
+  protected readonly isAwaited = computed(() => {
+    const { picture } = this.channel();
+    return picture === undefined || (!!picture && !this.isLoaded());
+  });
+  protected readonly isOnline = computed(() => isAwake(this.camera().camera, this.channel().channel));
+  protected readonly canPlay = computed(() => this.isOnline() && this.devices.canPlay());
+  private readonly words = computed(() => [this.camera().camera.status, this.channel().channel.status]);
+  protected readonly state = computed(() => {
+    const texts = { offline: 'DAHUA_DEVICE_OFFLINE', sleep: 'DAHUA_DEVICE_SLEEP' } as const;
+    const are = (['offline', 'sleep'] as const).filter(word => this.words().includes(word));
+    return are.map(word => this.tp.transform(texts[word])).join(' · ');
+  });
+  protected readonly sign = computed(() => {
+    if (this.words().includes('offline')) return 'videocam-off';
+    if (this.words().includes('sleep')) return 'moon';
+    return this.canPlay() ? 'play' : undefined;
+  });
+
+  protected play(): Promise<void> {
+    return this.work.run('play', () => this.cameras().openDevicePlay(this.camera(), this.channel()));
+  }
+}
