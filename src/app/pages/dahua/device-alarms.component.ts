@@ -20,7 +20,7 @@ import { DayAlarmsComponent } from './day-alarms.component.ts';
       <div class="page-body">
         <date-selector [settingsEnabled]="false" (dateSelect)="days.set([$event])" />
         <!-- each day is read by a view of its own: none shows another day's alarms -->
-        @for (day of days(); track day) {
+        @for (day of days(); track day.startDate.getTime()) {
           <app-day-alarms [device]="device()" [channelId]="channelId()" [range]="day" />
         }
       </div>

@@ -1,0 +1,68 @@
+import { click, enterPage, find, settle } from '#testing/page';
+import { FirebaseService } from '#core/firebase.service';
+import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
+import { DeviceAlarmsComponent } from './device-alarms.component.ts';
+
+const sdk = { getAlarmMessage: vi.fn() };
+const firebase = { getDahuaDeviceAlarms: vi.fn() };
+const noon = new Date(2026, 2, 29, 12); // clocks change that night
+const seconds = (day: number, hours: number, minutes = 0, second = 0) => new Date(2026, 2, day, hours, minutes, second).getTime() / 1000;
+const alarm = (time: number, localDate: string, type: string) => ({ alarmId: String(time), name: 'Hall', time, localDate, type });
+const event = (time: number, type: number) => ({ id: `e${time}`, did: 'cam', cname: 'Hall', time, type });
+
+async function open(): Promise<HTMLElement> {
+  return enterPage(DeviceAlarmsComponent, {
+    inputs: { device: { deviceId: 'cam' }, channelId: '0' },
+    providers: [
+      { provide: DahuaDevicesService, useValue: { ask: async (work: (calls: typeof sdk) => unknown) => work(sdk) } },
+      { provide: FirebaseService, useValue: firebase },
+    ],
+  });
+}
+const rows = (page: HTMLElement) => [...page.querySelectorAll('ion-label')].map(row => [...row.children].map(({ textContent }) => textContent).join(': '));
+const [BACK, ON] = ['[aria-label="-1 Day"]', '[aria-label="+1 Day"]'];
+
+beforeEach(() => {
+  vi.setSystemTime(noon);
+  sdk.getAlarmMessage.mockReset().mockResolvedValue({ count: 0, alarms: [] });
+  firebase.getDahuaDeviceAlarms.mockReset().mockResolvedValue([]);
+});
+
+it('joins what the platform and the backend know of a day, the newest first', async () => {
+  sdk.getAlarmMessage.mockResolvedValue({
+    count: 2,
+    alarms: [alarm(seconds(29, 8), '2026-03-29 08:00:00', '1'), alarm(seconds(29, 10), '2026-03-29 10:00:00', '99')],
+  });
+  const others = [event(seconds(28, 23, 59, 59), 12), event(seconds(30, 0), 12)];
+  firebase.getDahuaDeviceAlarms.mockResolvedValue([event(seconds(29, 8), 120), event(seconds(29, 0), 11), event(seconds(29, 23, 59, 59), 1029), ...others]);
+  const page = await open();
+  expect(rows(page)).toEqual(['Low battery: Hall · 23:59:59', '99: Hall · 10:00:00', 'Motion detected: Hall · 08:00:00', 'Device online: Hall · 00:00:00']);
+});
+
+it('steps from day to day, and not into the future', async () => {
+  const page = await open();
+  expect((find(page, ON) as HTMLButtonElement).disabled).toBe(true);
+  await click(page, BACK);
+  await click(page, BACK);
+  await click(page, ON);
+  await click(page, ON);
+  expect(sdk.getAlarmMessage.mock.calls.map(([, , begin, end]) => `${begin} ${end}`)).toEqual(
+    ['29', '28', '27', '28', '29'].map(day => `2026-03-${day} 00:00:00 2026-03-${day} 23:59:59`),
+  );
+  expect((find(page, ON) as HTMLButtonElement).disabled).toBe(true);
+});
+
+it('says that there were no alarms only when both have said so', async () => {
+  firebase.getDahuaDeviceAlarms.mockRejectedValueOnce(new Error('offline')).mockRejectedValueOnce(new Error('offline')).mockResolvedValue([]);
+  sdk.getAlarmMessage
+    .mockResolvedValueOnce({ count: 1, alarms: [alarm(seconds(29, 8), '2026-03-29 08:00:00', '1')] })
+    .mockRejectedValueOnce(new Error('offline'));
+  const page = await open();
+  expect(page.textContent).toContain('Some alarms are missing');
+  expect(rows(page)).toHaveLength(1);
+  await click(page, BACK);
+  expect([rows(page), page.textContent.includes('No alarms')]).toEqual([[], false]);
+  await click(page, 'app-load-failed ion-button');
+  await settle();
+  expect(page.textContent).toContain('No alarms');
+});

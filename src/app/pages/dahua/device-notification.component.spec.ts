@@ -1,0 +1,53 @@
+import { click, enterPage, told } from '#testing/page';
+import { AccountService } from '#core/account.service';
+import { FirebaseService } from '#core/firebase.service';
+import type { FcmTokenRecord } from '#core/records';
+import { SessionService } from '#core/session.service';
+import { DeviceNotificationComponent } from './device-notification.component.ts';
+
+const setting = (mac: string, deviceId: string, ...groups: string[]) => ({ mac, deviceId, groups });
+const record: FcmTokenRecord = {
+  id: 'anna',
+  email: 'anna@example.com',
+  tokens: ['t'],
+  dahuaNotifications: [setting('1', 'cam', 'low_battery', 'doorbell_call'), setting('1', 'other'), setting('2', 'cam', 'camera_open')],
+};
+const firebase = { getFCMtokenByEmail: vi.fn(), saveOrUpdateFCMtoken: vi.fn() };
+
+const open = (): Promise<HTMLElement> =>
+  enterPage(DeviceNotificationComponent, {
+    inputs: { device: { deviceId: 'cam' } },
+    providers: [
+      { provide: AccountService, useValue: { current: async () => ({ email: 'anna@example.com' }) } },
+      { provide: FirebaseService, useValue: firebase },
+      { provide: SessionService, useValue: { openPanel: async () => ({ type: 'tyco', id: '1' }) } },
+    ],
+  });
+
+it('changes only what was ticked here, on the record as it is by then', async () => {
+  const changed: unknown[] = [];
+  const now = {
+    ...record,
+    dahuaNotifications: [setting('1', 'cam', 'camera_open', 'low_battery'), setting('1', 'cam'), ...record.dahuaNotifications!.slice(1)],
+  };
+  firebase.getFCMtokenByEmail.mockResolvedValue([record]);
+  firebase.saveOrUpdateFCMtoken.mockRejectedValueOnce(new Error('offline')).mockImplementation(async (_, edit) => void changed.push(edit(now)));
+  const page = await open();
+  const box = [...page.querySelectorAll('ion-checkbox')].find(({ textContent }) => textContent.includes('Human detected'))!;
+  box.checked = true;
+  box.dispatchEvent(new CustomEvent('ionChange', { detail: { checked: true } }));
+  await click(page, 'ion-button', 'Save changes');
+  expect(told().toasts).toEqual(['Something went wrong']);
+  await click(page, 'ion-button', 'Save changes');
+  expect(changed).toEqual([
+    { dahuaNotifications: [setting('1', 'other'), setting('2', 'cam', 'camera_open'), setting('1', 'cam', 'human_detected', 'camera_open', 'low_battery')] },
+  ]);
+  expect(told().toasts[1]).toBe('Notification settings updated!');
+});
+
+it('explains why nothing can be chosen where no phone is registered', async () => {
+  firebase.getFCMtokenByEmail.mockResolvedValue([]);
+  const page = await open();
+  expect(page.textContent).toContain('Notification settings only available on mobile devices');
+  expect(page.textContent).not.toContain('Save changes');
+});
