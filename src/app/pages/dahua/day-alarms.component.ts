@@ -41,6 +41,7 @@ import { platformTimes, type DateRange } from './date-range.ts';
       }
     </ng-container>
   `,
+  styles: '.note { margin: 12px 16px }',
   imports: [IonCard, IonIcon, IonItem, IonLabel, LoadedDirective, TranslatePipe],
 })
 export class DayAlarmsComponent implements OnInit {

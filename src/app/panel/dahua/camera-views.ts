@@ -174,11 +174,10 @@ export class CameraViews {
 
   private async takePicture(camera: DahuaDevice, channel: DahuaChannel): Promise<void> {
     const isOver = this.untilNext();
-    if (isOnline(channel)) {
+    if (this.isAwakeNow(camera, channel)) {
       try {
         const { url } = await this.devices.ask(sdk => sdk.setDeviceSnap(camera.deviceId, channel.channelId));
-        const sleeps = isAsleep(this.find(camera)?.camera ?? camera);
-        if (!url || sleeps) return this.changeChannel(camera, channel, ({ picture }) => ({ picture: (sleeps && picture) || null }));
+        if (!url) return this.changeChannel(camera, channel, () => ({ picture: null }));
         void wait(UNTIL_STORED).then(() => isOver() || this.changeChannel(camera, channel, () => ({ picture: url })));
         return;
       } catch (error) {
@@ -188,11 +187,15 @@ export class CameraViews {
     await this.askCamera(camera, channel);
   }
 
-  /** On a phone the camera itself has one, perhaps. */
+  private isAwakeNow(camera: DahuaDevice, channel: DahuaChannel): boolean {
+    return isAwake(this.find(camera)?.camera ?? camera, channel);
+  }
+
+  /** On a phone the camera itself has one, perhaps. The last one stays only where a sign says that it is old. */
   private async askCamera(camera: DahuaDevice, channel: DahuaChannel): Promise<void> {
-    this.changeChannel(camera, channel, ({ picture }) => ({ picture: picture ?? null }));
+    this.changeChannel(camera, channel, ({ picture }) => ({ picture: (!this.isAwakeNow(camera, channel) && picture) || null }));
     const jpeg = await this.devices.ask(sdk => sdk.getSnapShot(camera, channel.channelId));
-    this.changeChannel(camera, channel, () => ({ picture: jpeg === 'null' ? null : `data:image/jpeg;base64,${jpeg}` }));
+    if (jpeg !== 'null') this.changeChannel(camera, channel, () => ({ picture: `data:image/jpeg;base64,${jpeg}` }));
   }
 
   /** A picture didn't load: perhaps the camera is still storing it. */
