@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { PowerInfo } from './camera-records.ts';
@@ -26,7 +26,7 @@ export function batteryLook({ percent, type }: DahuaBatteryEntry) {
 /** How full a camera's battery is. */
 @Component({
   selector: 'app-camera-battery',
-  template: `<ion-icon role="img" [name]="look().icon" [color]="look().color" [attr.aria-label]="label()" />`,
+  template: `<ion-icon role="img" [name]="look().icon" [color]="isPlain() ? undefined : look().color" [attr.aria-label]="label()" />`,
   styles: `
     :host {
       display: flex;
@@ -41,6 +41,8 @@ export function batteryLook({ percent, type }: DahuaBatteryEntry) {
 export class CameraBatteryComponent {
   private readonly tp = inject(TranslatePipe);
   readonly entry = input.required<DahuaBatteryEntry>();
+  /** On a photo, whose ground is dark in both themes. */
+  readonly isPlain = input(false, { transform: booleanAttribute });
   protected readonly look = computed(() => batteryLook(this.entry()));
   protected readonly label = computed(() => {
     const { percent, type } = this.entry();

@@ -26,7 +26,7 @@ import { DashboardCardComponent } from './dashboard-card.component.ts';
       @for (its of shown(); track its.view.camera.deviceId + '/' + its.channel.channel.channelId) {
         <app-channel-picture [cameras]="cameras" [camera]="its.view" [channel]="its.channel" [name]="its.channel.channel.channelName">
           @for (battery of its.view.batteries; track $index) {
-            <app-camera-battery [entry]="battery" />
+            <app-camera-battery isPlain [entry]="battery" />
           }
         </app-channel-picture>
       }
