@@ -1,7 +1,6 @@
 import { inject } from '@angular/core';
 import { RedirectCommand, Router, type CanActivateFn, type Routes } from '@angular/router';
 import { SessionService } from '#core/session.service';
-import { plain } from '#ui/plain-route';
 import { MainPage } from './main.page.ts';
 import { onlyWith } from './page-rights.ts';
 
