@@ -41,6 +41,7 @@ export class Cloud implements Surroundings {
   constructor(ports: Ports) {
     this.ports = ports;
     this.backend = new Backend({ clock: this.clock, address: `http://localhost:${ports.auth}`, send: message => this.send(message) });
+    this.backend.files.address = `http://localhost:${ports.files}`;
     this.reset();
   }
 
@@ -71,6 +72,7 @@ export class Cloud implements Surroundings {
     this.outbox = [];
     this.backend.documents.followers.clear();
     this.backend.auth.replaceAll(accountsOfHome());
+    this.backend.files.clear();
     this.backend.documents.replaceAll(documentsOfHome(this.clock));
     for (const service of this.services) service.end?.();
     this.services = [];

@@ -162,6 +162,10 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['anna', false, "change somebody else's rule", home => home.change(`${RULES_OF_HOME}/jonas/Rules/welcome`, { disabled: true })],
   ['kari', false, 'make a rule for a home that they are only invited to', home => home.set(`${RULES_OF_HOME}/kari/Rules/1`, {})],
 
+  ['jonas', true, 'see what happened at a camera of their system', home => home.list('DahuaEvents', 'did', '7A0C1LIV0001')],
+  ['kari', false, 'see what happened at a camera of a home that they are only invited to', home => home.list('DahuaEvents', 'did', '7A0C1LIV0001')],
+  ['jonas', true, 'find the pictures of their system', home => home.list('DahuaSnapshots', 'panel', '001D94061A01')],
+  ['kari', false, 'find the pictures of a home that they are only invited to', home => home.list('DahuaSnapshots', 'panel', '001D94061A01')],
   ['jonas', true, 'see the pictures of their system', home => home.file('list', 'dahua-snapshots/001D94061A01')],
   ['jonas', true, 'delete one', home => home.file('delete', 'dahua-snapshots/001D94061A01/camera/1/a.jpg')],
   ['jonas', false, "see another system's", home => home.file('list', 'dahua-snapshots/001D94061A02')],

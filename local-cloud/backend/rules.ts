@@ -132,6 +132,13 @@ export const RULES: Rules = {
   Customers: access => isReading(access) && isOwn(access, 'cEmail'),
   /** The cameras of a system, for its members. */
   DahuaDevices: access => [access.before, access.after].every(record => !record || isOf(access, 'serialNumber', record['panel'], isMember)),
+  /** Of the cameras that a system lists. */
+  DahuaEvents: access => {
+    const listing = access.list('DahuaDevices').filter(({ devices }) => ((devices ?? []) as unknown[]).includes(access.before?.['did']));
+    return isReading(access) && listing.some(({ panel }) => isOf(access, 'serialNumber', panel, isMember));
+  },
+  /** Members may also delete them. */
+  DahuaSnapshots: access => !access.after && isOf(access, 'serialNumber', access.before?.['panel'], isMember),
   Distributors: isReading,
   FCM_tokens: access => isOwn(access, 'email'),
   /** For those who have the PIN or the QR code in their hands, and for the members of the system, who may tell them. */
@@ -178,7 +185,7 @@ export const RULES: Rules = {
 /** By the outermost folder. */
 export const FILE_RULES: Rules = {
   /** Pictures that a system's automations took, in folders with its serial number. */
-  'dahua-snapshots': access => access.operation !== 'create' && isOf(access, 'serialNumber', access.path[1]),
+  'dahua-snapshots': access => access.operation !== 'create' && isOf(access, 'serialNumber', access.path[1], isMember),
   /** In folders with the person's address. Chats show them to others. */
   profilePhotos: access => {
     const { user, path } = access;

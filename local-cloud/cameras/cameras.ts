@@ -1,4 +1,5 @@
 // The platform of the IP cameras, and the cameras themselves.
+import { storeSnapshots } from '../home/cameras.ts';
 import { originOf, refuse, type Service, type Surroundings } from '../service.ts';
 import { accountAnswers } from './accounts.ts';
 import { deviceAnswers } from './devices.ts';
@@ -15,8 +16,9 @@ export interface CameraCloud extends Service {
   readonly state: CamerasState;
 }
 
-export function cameras({ clock }: Surroundings): CameraCloud {
-  const state = newState();
+export function cameras({ clock, backend }: Surroundings): CameraCloud {
+  const state = newState(clock);
+  storeSnapshots(backend, clock);
   const answers = { ...accountAnswers(state), ...deviceAnswers(state, clock), ...pictureAnswers(state, clock), ...settingsAnswers(state, clock) };
   return {
     name: 'cameras',

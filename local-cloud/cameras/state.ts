@@ -1,4 +1,5 @@
-import { CAMERA_PASSWORD, CAMERAS } from '../home/cameras.ts';
+import type { Clock } from '../clock.ts';
+import { alarmsOfCameras, CAMERA_PASSWORD, CAMERAS } from '../home/cameras.ts';
 
 export type Status = 'online' | 'offline' | 'sleep';
 
@@ -94,11 +95,11 @@ export function complete(state: CamerasState): void {
   state.alarms ??= [];
 }
 
-export function newState(): CamerasState {
+export function newState(clock: Clock): CamerasState {
   const devices = structuredClone(CAMERAS) as Record<string, Camera>;
   const panels = new Set(Object.values(devices).flatMap(({ accounts }) => accounts));
   const accounts = Object.fromEntries([...panels].map(panel => [panel, `open-${panel.toLowerCase()}`]));
-  const state: CamerasState = { tokens: {}, accounts, devices, alarms: [], snapshots: {}, viewers: {}, openings: { 3: 2, 114: 1, 115: 0 } };
+  const state: CamerasState = { tokens: {}, accounts, devices, alarms: alarmsOfCameras(clock), snapshots: {}, viewers: {}, openings: { 3: 2, 114: 1, 115: 0 } };
   complete(state);
   return state;
 }

@@ -1,5 +1,9 @@
 // The IP cameras of the demo home.
-import type { Camera } from '../cameras/state.ts';
+import type { Backend } from '../backend/backend.ts';
+import type { Data } from '../backend/values.ts';
+import type { Alarm, Camera } from '../cameras/state.ts';
+import type { Clock } from '../clock.ts';
+import { homeTime, paint } from './camera-picture.ts';
 import { FLAT, HOME } from './home.ts';
 
 /** Of every camera. */
@@ -53,3 +57,67 @@ export const CAMERAS: Readonly<Record<string, Partial<Camera>>> = {
     channels: [{ channelId: '0', channelName: 'Flat door', status: 'online' }],
   },
 };
+
+const [LIVING_ROOM, GARDEN, DOORBELL] = Object.keys(CAMERAS) as [string, string, string];
+const DAY = 24 * 3600;
+const [MOTION, ONLINE, OFFLINE, PERSON, LOW_BATTERY] = [1, 11, 12, 120, 1029];
+
+/** Unix seconds, so many minutes ago, but still on the same day. */
+function today(clock: Pick<Clock, 'now'>, minutes: number): number {
+  const now = Math.floor(clock.now() / 1000);
+  const [hours = 0, rest = 0, seconds = 0] = homeTime(now * 1000)
+    .slice(11)
+    .split(':')
+    .map(Number);
+  return now - Math.min(60 * minutes, hours * 3600 + rest * 60 + seconds);
+}
+
+/** The platform keeps them for each channel. */
+export const alarmsOfCameras = (clock: Pick<Clock, 'now'>): Alarm[] => [
+  { deviceId: LIVING_ROOM, channelId: '0', time: today(clock, 95), type: MOTION },
+  { deviceId: LIVING_ROOM, channelId: '0', time: today(clock, 20), type: PERSON },
+  { deviceId: LIVING_ROOM, channelId: '0', time: today(clock, 300) - DAY, type: MOTION },
+  { deviceId: DOORBELL, channelId: '0', time: today(clock, 40), type: PERSON },
+];
+
+/** What the product's backend was told of the cameras; some of it is the platform's, too. */
+const eventsOf = (clock: Pick<Clock, 'now'>): Data[] => [
+  { did: LIVING_ROOM, cname: 'Living room', time: today(clock, 20), type: PERSON },
+  { did: LIVING_ROOM, cname: 'Living room', time: today(clock, 130), type: ONLINE },
+  { did: LIVING_ROOM, cname: 'Living room', time: today(clock, 150), type: OFFLINE },
+  { did: LIVING_ROOM, cname: 'Living room', time: today(clock, 280) - DAY, type: ONLINE },
+  { did: GARDEN, cname: 'Terrace', time: today(clock, 200) - DAY, type: OFFLINE },
+  { did: DOORBELL, cname: 'Front door', time: today(clock, 60) - DAY, type: LOW_BATTERY },
+];
+
+export function recordsOfCameras(clock: Clock): Record<string, Data> {
+  const panels = [HOME, FLAT].map(({ id, serial: panel }) => {
+    const devices = Object.keys(CAMERAS).filter(deviceId => CAMERAS[deviceId]!.accounts?.includes(panel));
+    return [`DahuaDevices/${id}`, { id, panel, devices, created: CREATED, lastUpdated: CREATED }];
+  });
+  return Object.fromEntries([...panels, ...eventsOf(clock).map((event, index) => [`DahuaEvents/event-${index + 1}`, event])]);
+}
+
+const CREATED = '2026-06-01T08:00:00.000Z';
+
+/** Painted once: each test begins with a new home. */
+const pictures = new Map<number, Buffer>();
+
+/** What the automations of "Home" took pictures of. */
+export function storeSnapshots({ documents, files }: Backend, clock: Clock): void {
+  const taken = [
+    { deviceId: DOORBELL, channelId: '0', channelName: 'Front door', minutes: 42 },
+    { deviceId: GARDEN, channelId: '0', channelName: 'Driveway', minutes: 60 * 26 },
+    { deviceId: LIVING_ROOM, channelId: '0', channelName: 'Living room', minutes: 60 * 50 },
+    { deviceId: GARDEN, channelId: '1', channelName: '', minutes: 60 * 75 },
+  ];
+  for (const [index, { minutes, ...channel }] of taken.entries()) {
+    const id = `snapshot-${index + 1}`;
+    const { deviceId, channelId } = channel;
+    const picture = pictures.get(index) ?? paint({ isOutside: deviceId !== LIVING_ROOM, isNight: index === 1, hasVisitor: index < 2, variant: index });
+    pictures.set(index, picture);
+    const downloadUrl = files.put(`dahua-snapshots/${HOME.serial}/${deviceId}/${channelId}/${id}.jpg`, 'image/png', picture);
+    const time = new Date(clock.now() - minutes * 60_000).toISOString();
+    documents.set(`DahuaSnapshots/${id}`, { id, panel: HOME.serial, ...channel, downloadUrl, time });
+  }
+}

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { catalogueOfHomes } from '../automation/catalogue.ts';
 import type { Data } from '../backend/values.ts';
 import type { Clock } from '../clock.ts';
+import { recordsOfCameras } from './cameras.ts';
 import {
   ANNA,
   CABIN,
@@ -60,6 +61,7 @@ export function documentsOfHome(clock: Clock): Record<string, Data> {
     'Distributors/north': { ...DISTRIBUTOR, ipmp: { address: OLAVS_PANEL.host } },
     'Norvane1Users/olav': olderAccount(),
     ...helpOfHome(clock),
+    ...recordsOfCameras(clock),
     ...messagesOfHome(clock),
     ...zwaveOfHome(clock),
     ...catalogueOfHomes(),

@@ -64,7 +64,7 @@ export class SimulatedCameras implements PhoneCameras {
       closing: closing.signal,
       watch: (signal: AbortSignal) => picturesOf(this.ask('live', about, signal, token)),
     };
-    void this.injector.get(Modals).open(LiveViewPage, inputs, { cssClass: `picture-view-modal ${inputs.isCall ? 'outlives-page' : ''}` });
+    void this.injector.get(Modals).open(LiveViewPage, inputs, { cssClass: `picture-view-modal live-view-modal ${inputs.isCall ? 'outlives-page' : ''}` });
   }
 
   /** Each with its own host name: browsers open few connections to one host, and live pictures hold one. */

@@ -16,7 +16,7 @@ import { LoadFailedComponent } from '#ui/load-failed.component';
 /** Milliseconds without a new picture, after which nobody may take the last one for what happens now. */
 const PATIENCE = 5000;
 
-/** Live pictures of a camera, in browsers; phones have the vendor's own player. A modal with the class "picture-view-modal". */
+/** Live pictures of a camera, in browsers; phones have the vendor's own player. A modal with the classes "picture-view-modal" and "live-view-modal". */
 @Component({
   selector: 'app-live-view',
   templateUrl: './live-view.page.html',
