@@ -128,13 +128,12 @@ export class MapComponent {
       // Without an answer the source would wait for ever.
       fetchSessionToken: (url, options) => fetch(url, options).catch(() => new Response('{}', { status: 503 })),
     });
-    const isPresent = () => this.layer.getSource() === source;
-    source.on('change', () => {
-      if (isPresent() && source.getState() === 'error') this.tell('failed');
-      else this.map?.render(); // a map that nobody moves would wait for its first tiles
-    });
-    source.on('tileloadend', () => isPresent() && this.tell('ready'));
-    source.on('tileloaderror', () => isPresent() && this.state() === 'loading' && this.tell('failed'));
+    // Whoever answers false keeps an event from the others: then the layer would hear nothing.
+    const hear = (event: 'change' | 'tileloadend' | 'tileloaderror', state: 'ready' | 'failed', counts = () => true) =>
+      source.on([event], () => void (this.layer.getSource() === source && counts() && this.tell(state)));
+    hear('change', 'failed', () => source.getState() === 'error');
+    hear('tileloadend', 'ready');
+    hear('tileloaderror', 'failed', () => this.state() === 'loading');
     this.layer.getSource()?.dispose();
     this.layer.setSource(source);
   }
