@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, openPage, test } from './journey.ts';
+import { expect, loseAnswer, openPage, test } from './journey.ts';
 
 const FLAT = '00F1A701';
 const FRONT_DOOR = '30A1C001';
@@ -87,11 +87,7 @@ test('a device is added by its code, also when the answer is lost, and with a ne
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(adding.getByLabel('Name', { exact: true })).toHaveValue('Garage');
 
-  await page.route('**/hubs/*/devices', async route => {
-    if (route.request().method() !== 'POST') return route.fallback();
-    await route.fetch();
-    return route.abort();
-  });
+  await page.route('**/hubs/*/devices', route => (route.request().method() === 'POST' ? loseAnswer(route) : route.fallback()));
   await adding.getByLabel('Device ID').fill('5E90A3');
   await submit.click();
   await expect(page.getByText('Device added successfully (Garage)')).toBeVisible();

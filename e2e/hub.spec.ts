@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { choose, expect, openPage, pull, signIn, test } from './journey.ts';
+import { choose, expect, loseAnswer, openPage, pull, signIn, test } from './journey.ts';
 
 const FLAT = '00F1A701';
 const LOFT = '00F1A703';
@@ -18,10 +18,6 @@ test('a socket goes back when the cloud refuses, and one message says why; a los
   await expect(reason).toBeHidden();
   await expect(page.locator('ion-toast')).toHaveCount(0);
 
-  const loseAnswer = async (route: { fetch(): Promise<unknown>; abort(): Promise<void> }) => {
-    await route.fetch();
-    await route.abort();
-  };
   await page.route(`**/devices/${LAMP}/command`, loseAnswer, { times: 1 });
   await lamp(page).click();
   await expect(lamp(page)).not.toHaveAttribute('aria-busy', 'true');

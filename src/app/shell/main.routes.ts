@@ -25,7 +25,11 @@ export const mainRoutes: Routes = [
       { path: 'camera/picture-view', redirectTo: 'camera' },
       { path: 'outputs', loadComponent: () => import('#pages/outputs/outputs.page').then(({ OutputsPage }) => OutputsPage) },
       { path: 'outputs/outputs-edit', redirectTo: 'outputs' },
-      { path: 'users', loadChildren: () => import('#pages/users/users.routes').then(({ usersRoutes }) => usersRoutes) },
+      {
+        path: 'users',
+        loadChildren: () => import('#pages/users/users.routes').then(({ usersRoutes }) => usersRoutes),
+        data: onlyWith('MASTER', 'pro'), // a hub's installers
+      },
       {
         path: 'options/manage-invitations',
         loadComponent: () => import('#pages/users/manage-invitations.page').then(({ ManageInvitationsPage }) => ManageInvitationsPage),

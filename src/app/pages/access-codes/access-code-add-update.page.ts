@@ -28,7 +28,7 @@ import { isTaken, type AccessCodes } from './access-codes.service.ts';
         <ion-input
           class="required"
           fill="outline"
-          labelPlacement="floating"
+          labelPlacement="stacked"
           type="password"
           inputmode="numeric"
           autocomplete="off"

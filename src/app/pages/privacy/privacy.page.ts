@@ -36,7 +36,7 @@ import { PrivacyUsersPage } from './privacy-users.page.ts';
         <ion-item button detail lines="none" (click)="presentUsersModal()">
           <ion-icon slot="start" name="people" color="medium" aria-hidden="true" />
           <ion-label
-            ><h3>{{ 'USERS' | tp }}/{{ 'INSTALLERS' | tp }}</h3></ion-label
+            ><h3>{{ 'USERS' | tp }}/<wbr />{{ 'INSTALLERS' | tp }}</h3></ion-label
           >
         </ion-item>
         <p>{{ 'ACCESS_LEVEL_DEFINE' | tp }}</p>
