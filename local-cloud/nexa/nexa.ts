@@ -6,7 +6,7 @@ import { Runs } from './runs.ts';
 import { Listeners } from './socket.ts';
 import type { Bridge, NexaState, Node, Room, Value } from './state.ts';
 
-const PICTURES = ['living-room', 'kitchen', 'bedroom', 'hall', 'bathroom', 'terrace'];
+const PICTURES = { 'Living room': 'living-room', Kitchen: 'kitchen', Bedroom: 'bedroom', Hall: 'hall', Bathroom: 'bathroom', Terrace: 'terrace' };
 const WEB = 'https://nexa-web.example.com';
 
 /** Smart-home bridges: people command their devices here, and every phone that listens is told what they did. */
@@ -73,7 +73,7 @@ export function nexa({ clock }: Surroundings): Service {
       if (what === 'nodes') return Object.entries(bridge.nodes).map(([id, node]) => ({ id, ...node, roomName: bridge.rooms[node.roomId]?.name ?? '' }));
       return what === 'addons' ? { success: true, data: [{ addons: [{ id: 'weather', name: 'Weather' }] }, { addons: [] }] } : undefined;
     }),
-    getRoomsNexa: () => ({ body: PICTURES.map(name => ({ name: `${name}.svg`, image: `${WEB}/pictures/${name}.svg` })) }),
+    getRoomsNexa: () => ({ body: Object.entries(PICTURES).map(([name, file]) => ({ name: `${name}.svg`, image: `${WEB}/pictures/${file}.svg` })) }),
     createRoomNexa: of(({ rooms }, { body }) => {
       const id = String(Math.max(0, ...Object.keys(rooms).map(Number)) + 1);
       rooms[id] = { name: '', backURL: '', favorite: false, ...(body as Partial<Room>) };

@@ -47,7 +47,10 @@ export class ControlNodeComponent {
   protected readonly colors = ['#FFFFFF', '#FF0000', '#FF40E2', '#FFBF00', '#0048FF', '#00FF0D'];
   /** As the bridge told last. */
   protected readonly now = linkedSignal<NexaNode | undefined, NexaNode>({
-    source: () => this.home().node(this.node().id),
+    source: () =>
+      this.home()
+        .nodes()
+        ?.find(({ id }) => id === this.node().id),
     computation: (found, before) => found ?? before?.value ?? this.node(),
   });
   protected readonly isOn = this.reported('switchBinary', node => flagOf(node, 'switchBinary'));

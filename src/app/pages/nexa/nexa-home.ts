@@ -7,11 +7,11 @@ import type { SystemRecord } from '#core/records';
 import type { TextKey } from '#core/translate.service';
 import { Store } from '#platform/store';
 import { NexaAccounts, type Access } from './nexa-accounts.ts';
-import type { NexaBridge, NexaNode, NexaRoom } from './nexa-records.ts';
+import type { NexaBridge, NexaNode, NexaRoom, NexaRoomPicture } from './nexa-records.ts';
 import { NexaStream } from './nexa-stream.ts';
 import { NexaService, isBridgeAway, type BridgePlace } from './nexa.service.ts';
 import { changesCards } from './node-state.ts';
-import { selectedRoom } from './rooms.ts';
+import { NO_ROOM, selectedRoom } from './rooms.ts';
 
 /** Milliseconds in which events count as one. */
 const BURST = 150;
@@ -179,11 +179,16 @@ export class NexaHome {
     }
   }
 
-  /** As it is now; undefined when it has gone, and when nobody knows. */
-  node(id: string): NexaNode | undefined {
+  /** Why nobody knows how the devices are. */
+  readonly problem = computed(() => {
     const devices = valueOf(this.devices);
-    return devices && 'nodes' in devices ? devices.nodes.find(node => node.id === id) : undefined;
-  }
+    return devices && 'problem' in devices ? devices.problem : undefined;
+  });
+  /** All of them, also hidden ones; undefined when nobody knows. */
+  readonly nodes = computed(() => {
+    const devices = valueOf(this.devices);
+    return devices && 'nodes' in devices ? devices.nodes : undefined;
+  });
 
   /** Commands a device. What it did then comes from the bridge. */
   async control({ id }: NexaNode, cap: string, value: boolean | number | string): Promise<void> {
@@ -199,6 +204,54 @@ export class NexaHome {
   async setFavorite({ id, name, tempSensor }: NexaRoom, favorite: boolean): Promise<void> {
     await this.nexa.order('updateRoomNexa', { ...this.place, roomId: id, body: { name, tempSensor, favorite } });
     this.changeRooms(rooms => rooms.map(room => (room.id === id ? { ...room, favorite } : room)));
+  }
+
+  readPictures(): Promise<NexaRoomPicture[]> {
+    return this.nexa.getRoomPictures(this.place.token);
+  }
+
+  /** As the bridge has them now. */
+  readRooms(): Promise<NexaRoom[]> {
+    return this.nexa.getRooms(this.place);
+  }
+
+  async createRoom(name: string, backURL: string | undefined): Promise<void> {
+    await this.nexa.order('createRoomNexa', { ...this.place, body: { name, backURL } });
+  }
+
+  async editRoom(id: string, name: string, backURL: string | undefined): Promise<void> {
+    await this.nexa.order('updateRoomNexa', { ...this.place, roomId: id, body: { name, backURL } });
+    this.changeRooms(rooms => rooms.map(room => (room.id === id ? { ...room, name, ...(backURL && { backURL }) } : room)));
+  }
+
+  async deleteRoom(id: string): Promise<void> {
+    await this.nexa.order('deleteRoomNexa', { ...this.place, roomId: id });
+  }
+
+  /** Empty texts are left out: a device keeps its name. `NO_ROOM` takes it out of its room. */
+  async editNode(id: string, { name, room }: { name?: string; room?: string }): Promise<void> {
+    const changes = { ...(name && { name }), ...(room && { roomId: room === NO_ROOM ? '' : room }) };
+    if (!Object.keys(changes).length) return;
+    await this.nexa.order('editNodeNexa', { ...this.place, nodeId: id, body: changes });
+    this.changeNodes(nodes => nodes.map(node => (node.id === id ? { ...node, ...changes } : node)));
+  }
+
+  async deleteNode(id: string): Promise<void> {
+    await this.nexa.order('deleteNodeNexa', { ...this.place, nodeId: id });
+  }
+
+  /** Asks the bridge. */
+  async hasNode(id: string): Promise<boolean> {
+    return (await this.nexa.getNodes(this.place)).some(node => node.id === id);
+  }
+
+  async zwave(run: 'include' | 'exclude', step: 'start' | 'stop'): Promise<void> {
+    await this.nexa.order('zwaveNexa', { ...this.place, run, step });
+  }
+
+  changeNodes(edit: (nodes: readonly NexaNode[]) => readonly NexaNode[]): void {
+    this.nodeReading.update(devices => ('nodes' in devices ? { ...devices, nodes: edit(devices.nodes) } : devices));
+    void this.renew();
   }
 
   /** What a command has done, shown at once, and also when the reading that follows fails. */

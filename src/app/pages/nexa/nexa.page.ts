@@ -51,20 +51,11 @@ export class NexaPage {
   protected readonly busy = signal<ReadonlySet<string>>(new Set());
 
   protected readonly rooms = computed(() => valueOf(this.home.rooms));
-  private readonly devices = computed(() => valueOf(this.home.devices));
-  protected readonly problem = computed(() => {
-    const devices = this.devices();
-    return devices && 'problem' in devices ? devices.problem : undefined;
-  });
-  private readonly nodes = computed(() => {
-    const devices = this.devices();
-    return devices && 'nodes' in devices ? devices.nodes : undefined;
-  });
   protected readonly groups = computed<readonly { id: string; icon: IconName; text: TextKey }[]>(() =>
-    this.nodes()?.some(node => roomOf(node) === NO_ROOM) ? [WITHOUT, ALL] : [ALL],
+    this.home.nodes()?.some(node => roomOf(node) === NO_ROOM) ? [WITHOUT, ALL] : [ALL],
   );
   protected readonly sections = computed(() => {
-    const [room, rooms, nodes] = [this.home.room(), this.rooms(), this.nodes()];
+    const [room, rooms, nodes] = [this.home.room(), this.rooms(), this.home.nodes()];
     return room && rooms && nodes ? sectionsOf(room, rooms, nodes) : undefined;
   });
 
@@ -108,6 +99,8 @@ export class NexaPage {
     const bridge = this.home.bridge();
     const entries: Choice<() => Promise<void>>[] = [
       ...(bridge ? [{ text: this.tp.transform('SYS_INFOS'), icon: 'information-circle-outline', value: () => this.showBridge(bridge) }] : []),
+      ...(bridge ? [{ text: this.tp.transform('DEVICE_MANAGEMENT'), icon: 'create-outline', value: () => this.manageDevices() }] : []),
+      ...(bridge ? [{ text: this.tp.transform('ROOMS'), icon: 'home-outline', value: () => this.showRooms() }] : []),
       ...(isOwner ? [{ text: `Nexa ${this.tp.transform('USER')}`, icon: 'person-circle-outline', value: () => this.showAccount() }] : []),
     ];
     await (
@@ -118,6 +111,16 @@ export class NexaPage {
   private async showBridge(bridge: NexaBridge): Promise<void> {
     const { BridgeInfoPage } = await import('./bridge-info.page.ts');
     await this.modals.open(BridgeInfoPage, { bridge }, { cssClass: 'fullSizeModal' });
+  }
+
+  private async manageDevices(): Promise<void> {
+    const { AddDevicePage } = await import('./add-device.page.ts');
+    await this.modals.open(AddDevicePage, { home: this.home }, { cssClass: 'fullSizeModal' });
+  }
+
+  private async showRooms(): Promise<void> {
+    const { NexaRoomsPage } = await import('./nexa-rooms.page.ts');
+    await this.modals.open(NexaRoomsPage, { home: this.home }, { cssClass: 'fullSizeModal' });
   }
 
   private async showAccount(): Promise<void> {

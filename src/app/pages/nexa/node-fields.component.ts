@@ -1,0 +1,48 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { valueOf } from '#core/load';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { NexaHome } from './nexa-home.ts';
+import { NO_ROOM } from './rooms.ts';
+
+/** Of a device; the room is `NO_ROOM`, or empty as long as none was chosen. */
+export const nodeForm = () => new FormGroup({ name: new FormControl('', { nonNullable: true }), room: new FormControl('', { nonNullable: true }) });
+
+/** What people call a device, and where it is. */
+@Component({
+  selector: 'app-node-fields',
+  template: `
+    <ng-container [formGroup]="form()">
+      <ion-input fill="outline" labelPlacement="floating" formControlName="name" [label]="'DEVICE_NAME' | tp" />
+      <ion-select
+        fill="outline"
+        interface="action-sheet"
+        labelPlacement="floating"
+        formControlName="room"
+        [label]="'SELECT_ROOM' | tp"
+        [interfaceOptions]="{ header: 'SELECT_ROOM' | tp }"
+        [cancelText]="'CANCEL' | tp"
+      >
+        @for (room of rooms(); track room.id) {
+          <ion-select-option [value]="room.id">{{ room.name }}</ion-select-option>
+        }
+      </ion-select>
+    </ng-container>
+  `,
+  host: { class: 'fields' },
+  imports: [IonInput, IonSelect, IonSelectOption, ReactiveFormsModule, TranslatePipe],
+})
+export class NodeFieldsComponent {
+  private readonly tp = inject(TranslatePipe);
+
+  readonly home = input.required<NexaHome>();
+  readonly form = input.required<ReturnType<typeof nodeForm>>();
+
+  protected readonly rooms = computed(() => {
+    const rooms = valueOf(this.home().rooms);
+    return rooms && [...rooms, { id: NO_ROOM, name: this.tp.transform('WITHOUT_ROOM') }];
+  });
+}
