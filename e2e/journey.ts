@@ -69,26 +69,47 @@ function secretsOf(context: BrowserContext, app: string): Set<string> {
 /** Short codes count only as whole words: their digits may be part of a time. */
 const holds = (text: string, secret: string) => (secret.length < 8 ? text.split(/[^\w.:-]+/).includes(secret) : text.includes(secret));
 
-export const test = base.extend<{ clouds: Clouds; silence: void }, { running: Clouds }>({
-  /** After every journey: the page's policy has blocked nothing, and nothing secret stands in the console or in the app's log. */
-  silence: [
+/** Another device, with a store of its own: a phone gets push messages, too. */
+export type NewDevice = (kind: 'browser' | 'phone', more?: object) => Promise<Page>;
+const PHONE = { native: 'android', app: { name: 'Home', packageName: 'com.example.home', versionNumber: '3.0.0', versionCode: '7' } };
+
+export const test = base.extend<{ clouds: Clouds; listen: (context: BrowserContext) => Promise<void>; newDevice: NewDevice }, { running: Clouds }>({
+  /** After every journey: the page's policy has blocked nothing, and nothing secret stands in the console, in the app's log or in an address. */
+  listen: [
     async ({ context, clouds }, use) => {
-      const secrets = secretsOf(context, clouds.app);
+      const found: Set<string>[] = [];
       const told: string[] = [];
-      context.on('console', message => message.text().startsWith('[DOM]') || told.push(message.text())); // but the browser's own hints
-      await context.addInitScript(() =>
-        addEventListener('securitypolicyviolation', ({ effectiveDirective, blockedURI, sourceFile }) =>
-          console.error(`Blocked by the page's policy: ${effectiveDirective} ${blockedURI} ${sourceFile}`),
-        ),
-      );
-      await use();
+      const listen = async (context: BrowserContext) => {
+        found.push(secretsOf(context, clouds.app));
+        context.on('console', message => message.text().startsWith('[DOM]') || told.push(message.text())); // but the browser's own hints
+        context.on('page', page => page.on('framenavigated', frame => told.push(frame.url())));
+        await context.addInitScript(() =>
+          addEventListener('securitypolicyviolation', ({ effectiveDirective, blockedURI, sourceFile }) =>
+            console.error(`Blocked by the page's policy: ${effectiveDirective} ${blockedURI} ${sourceFile}`),
+          ),
+        );
+      };
+      await listen(context);
+      await use(listen);
       expect(told.filter(text => text.startsWith('Blocked by'))).toEqual([]);
       const { documents } = await clouds.state();
       told.push(...Object.keys(documents).flatMap(path => (path.startsWith('SystemLog/') ? [JSON.stringify(documents[path])] : [])));
-      expect(told.filter(text => [...secrets].some(secret => holds(text, secret)))).toEqual([]);
+      const secrets = found.flatMap(set => [...set]);
+      expect(told.filter(text => secrets.some(secret => holds(text, secret)))).toEqual([]);
     },
     { auto: true },
   ],
+  newDevice: async ({ browser, baseURL, listen, contextOptions, viewport, locale, timezoneId }, use) => {
+    const contexts: BrowserContext[] = [];
+    await use(async (kind, more) => {
+      const context = await browser.newContext({ ...contextOptions, baseURL: baseURL!, viewport, locale: locale!, timezoneId: timezoneId!, hasTouch: true });
+      contexts.push(context);
+      await listen(context);
+      if (kind === 'phone') await context.addInitScript(phone => (localStorage['simulated-phone'] ??= JSON.stringify(phone)), { ...PHONE, ...more });
+      return context.newPage();
+    });
+    await Promise.all(contexts.map(context => context.close()));
+  },
   running: [
     async ({}, use, { workerIndex, parallelIndex }) => {
       const app = Number(process.env['JOURNEY_PORT'] ?? 20_000) + parallelIndex * 20 + (workerIndex % 2) * 10;
@@ -148,4 +169,19 @@ export async function pull(page: Page): Promise<void> {
   await page.mouse.down();
   await page.mouse.move(200, 420, { steps: 12 });
   await page.mouse.up();
+}
+
+/** The clouds do what these commands want, but the phone doesn't hear of it. Each time once; the list tells which have come. */
+export async function loseAnswers(page: Page, ...commands: string[]): Promise<string[]> {
+  const lost: string[] = [];
+  await page.route('**', async route => {
+    const request = route.request();
+    const text = `${request.method()} ${request.url()} ${request.postData() ?? ''}`;
+    const command = commands.find(command => !lost.includes(command) && command.split(' … ').every(part => text.includes(part)));
+    if (!command) return route.fallback();
+    lost.push(command);
+    await route.fetch();
+    await route.abort();
+  });
+  return lost;
 }

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { PASSWORD, expect, openPage, signIn, test, type Clouds } from './journey.ts';
+import { PASSWORD, expect, loseAnswers, openPage, signIn, test, type Clouds } from './journey.ts';
 
 const KARI = 'kari@example.com';
 const PM_ACCOUNT = { status: 'verified', password: PASSWORD, accessCode: '', names: {}, failures: { count: 0, blockedUntil: 0 } };
@@ -8,21 +8,6 @@ const press = (page: Page, name: string) => page.locator('ion-button, button').f
 
 async function fill(page: Page, values: Record<string, string>): Promise<void> {
   for (const [label, value] of Object.entries(values)) await page.getByLabel(label, { exact: true }).and(page.locator('input:visible')).fill(value);
-}
-
-/** The clouds do what these commands want, but the phone doesn't hear of it. Each time once; the list tells which have come. */
-async function loseAnswers(page: Page, ...commands: string[]): Promise<string[]> {
-  const lost: string[] = [];
-  await page.route('**', async route => {
-    const request = route.request();
-    const text = `${request.method()} ${request.url()} ${request.postData() ?? ''}`;
-    const command = commands.find(command => !lost.includes(command) && command.split(' … ').every(part => text.includes(part)));
-    if (!command) return route.fallback();
-    lost.push(command);
-    await route.fetch();
-    await route.abort();
-  });
-  return lost;
 }
 
 test.describe.configure({ timeout: 120_000 }); // many commands each

@@ -30,7 +30,7 @@ type Filter = StoredValues['selectedSeverity'];
   styles: `
     /* Words of unequal length share a narrow phone. */
     ion-segment {
-      grid-auto-columns: auto;
+      grid-auto-columns: minmax(min-content, 1fr);
     }
     ion-segment-button {
       --padding-start: 6px;

@@ -74,7 +74,10 @@ export class HubSmsCardComponent implements NotificationCard {
     { renews: this.current.renews },
   );
   private readonly ownAccount = load(
-    async () => Account.parse(await this.current.ask(async panel => panel.type === 'ajax' && this.sdk.getUserInfoByIdAjax({ ...panel.ajax, body: panel }))),
+    async () =>
+      Account.parse(
+        await this.current.ask(async panel => panel.type === 'ajax' && this.sdk.getUserInfoByIdAjax({ ...panel.ajax, body: { userId: panel.userId } })),
+      ),
     error => void this.logger.handleError(error),
     { renews: this.current.renews },
   );

@@ -27,7 +27,7 @@ const Settings = z.object({ recipient_modeData: z.record(z.string(), z.boolean()
       </h2>
       <div *appLoaded="flags; let flags" class="boxes">
         @for (flag of names(); track flag) {
-          <app-box [value]="flags[flag]" [command]="tycoNotiChange(flag)">{{ flag | tp }} {{ events() }}</app-box>
+          <app-box [value]="flags[flag]" [command]="tycoNotiChange(flag)">{{ textOf(flag) | tp }}</app-box>
         }
       </div>
     </ion-card>
@@ -39,7 +39,6 @@ export class TycoMailCardComponent implements NotificationCard {
   private readonly current = inject(CurrentPanel);
   private readonly logger = inject(LoggerService);
   private readonly sdk = inject(SdkService);
-  private readonly tp = inject(TranslatePipe);
 
   readonly email = input.required<string>();
 
@@ -51,7 +50,7 @@ export class TycoMailCardComponent implements NotificationCard {
     const state = this.flags.state();
     return state.status === 'ready' ? (Object.keys(state.value).sort() as Flag[]) : undefined;
   });
-  protected readonly events = computed(() => this.tp.transform('EVENTS').toLocaleLowerCase());
+  protected readonly textOf = (flag: Flag) => `${flag}_EVENTS` as const;
   /** All flags go out as one number: so one change after the other. */
   private last: Promise<unknown> = Promise.resolve();
 

@@ -4,6 +4,7 @@ import { ownModal } from '#core/modals';
 import type { InvitationRecord } from '#core/records';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
+import { AddressComponent } from '#ui/address.component';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { QrCodeComponent } from '#ui/qr-code.component';
 
@@ -22,11 +23,11 @@ import { QrCodeComponent } from '#ui/qr-code.component';
         <dl class="facts">
           <div>
             <dt>{{ 'SENT_TO' | tp }}</dt>
-            <dd>{{ invitation().email }}</dd>
+            <dd><app-address [text]="invitation().email" /></dd>
           </div>
           <div>
             <dt>{{ 'FROM' | tp }}</dt>
-            <dd>{{ from() }}</dd>
+            <dd><app-address [text]="from()" /></dd>
           </div>
           <div>
             <dt>{{ 'INV_EXP_DATE' | tp }}</dt>
@@ -36,7 +37,7 @@ import { QrCodeComponent } from '#ui/qr-code.component';
       </div>
     </app-modal-frame>
   `,
-  imports: [ModalFrameComponent, QrCodeComponent, TranslatePipe],
+  imports: [AddressComponent, ModalFrameComponent, QrCodeComponent, TranslatePipe],
 })
 export class InvitationInfoPage implements OnInit {
   readonly own = ownModal();

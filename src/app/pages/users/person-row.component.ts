@@ -4,6 +4,7 @@ import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { AddressComponent } from '#ui/address.component';
 import type { Person } from './people.ts';
 
 /** Somebody in a list: the row opens the person, its second line holds what an invitation still needs. */
@@ -44,9 +45,7 @@ import type { Person } from './people.ts';
     </ion-item>
     <ng-template #about>
       <h3 [class.own]="who.isOwn">
-        @for (part of parts(); track $index) {
-          <span [textContent]="part"></span><wbr />
-        }
+        <app-address [text]="who.name" />
         @if (who.badge) {
           &ngsp;<ion-badge color="light">{{ who.badge }}</ion-badge>
         }
@@ -64,7 +63,7 @@ import type { Person } from './people.ts';
       font-weight: 700;
     }
   `,
-  imports: [IonBadge, IonIcon, IonItem, IonLabel, NgTemplateOutlet],
+  imports: [AddressComponent, IonBadge, IonIcon, IonItem, IonLabel, NgTemplateOutlet],
 })
 export class PersonRowComponent {
   readonly person = input.required<Person>();
@@ -77,8 +76,6 @@ export class PersonRowComponent {
     const { picture } = this.person();
     return picture === this.missing() ? undefined : picture;
   });
-  /** A long address goes on below after its "@". */
-  protected readonly parts = computed(() => this.person().name.split(/(?<=@)/));
   protected readonly initials = computed(() =>
     this.person()
       .name.split(/\s+/)

@@ -111,11 +111,14 @@ export class TycoPeople implements PanelPeople {
     void this.logger.addLogItem('CHANGE_USERCODE_MODAL_PRESENT', { user: withoutCode(member), ...about });
     let typed: string | undefined;
     while ((typed = await this.askForCode(typed))) {
-      const isChanged = await this.sendCode(member, typed, about);
-      if (!isChanged) continue;
-      await this.keepCode(member, typed);
-      await this.leave();
-      return;
+      await this.logger.presentLoading(this.tp.transform('PLEASE_WAIT'));
+      try {
+        if (!(await this.sendCode(member, typed, about))) continue;
+        await this.keepCode(member, typed);
+        return await this.leave();
+      } finally {
+        await this.logger.dismissLoading();
+      }
     }
   }
 
@@ -131,7 +134,6 @@ export class TycoPeople implements PanelPeople {
 
   private async sendCode({ email, userSlot }: SystemUserEntry, newUserCode: string, about: object): Promise<boolean> {
     const { id: panelId, tyco } = await this.panel();
-    await this.logger.presentLoading(this.tp.transform('PLEASE_WAIT'));
     try {
       if (typeof userSlot !== 'number') throw new Error('The member has no place on the panel');
       await this.carryOut(
@@ -144,8 +146,6 @@ export class TycoPeople implements PanelPeople {
       void this.logger.addLogItem('USER_CODE_CHANGE_FAILED', { info: error, ...about }, 'error');
       this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('CODE_NOT_CHANGED')}`, 2500);
       return false;
-    } finally {
-      await this.logger.dismissLoading();
     }
   }
 
