@@ -65,6 +65,7 @@ const messagesTo = (email: string, state: string): Query => {
   return { from: [{ collectionId: 'Messages' }], where: { compositeFilter: { op: 'AND', filters } } };
 };
 const entry = { title: 'USER_LOGIN', uid: null };
+const FARM = { serialNumber: 'F4A310', mac: 'F4A310', vendorName: 'TYCO', cUserEmail: 'olav@example.com', activeUsers: ['olav@example.com'] };
 
 /** Anna has called her group for help. */
 const CALL = { id: 'call', roomId: 'group-home', requesterEmail: 'anna@example.com', performerEmail: '', performerName: '', active: true, ended: '' };
@@ -133,6 +134,15 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ],
   ['jonas', false, "end somebody else's call", home => (called(home), home.change('AssistanceSessions/call', { active: false }))],
   ['anna', false, 'call again with a call that has ended', home => (called(home, { active: false }), home.set('AssistanceSessions/call', CALL))],
+  ['olav', true, 'see that nobody has taken over their panel of the older app', home => home.list('Systems', 'serialNumber', 'F4A310')],
+  ['kari', false, "see that of somebody else's", home => home.list('Systems', 'serialNumber', 'F4A310')],
+  ['sigrid', false, 'see the record of a panel that was theirs once', home => home.list('Systems', 'serialNumber', 'A4B0A2')],
+  ['olav', true, 'take over their panel', home => home.set('Systems/farm', FARM)],
+  ['olav', false, 'take over a panel twice', home => (home.store.set('Systems/other', FARM), home.set('Systems/farm', FARM))],
+  ['kari', false, "take over somebody else's panel", home => home.set('Systems/farm', { ...FARM, cUserEmail: 'kari@example.com', activeUsers: [] })],
+  ['olav', false, 'let somebody into it on the way', home => home.set('Systems/farm', { ...FARM, activeUsers: ['kari@example.com'] })],
+  ['olav', true, 'become a customer', home => home.set('Customers/olav', { cEmail: 'olav@example.com' })],
+  ['kari', false, 'become a customer without having been one in the older app', home => home.set('Customers/kari', { cEmail: 'kari@example.com' })],
 
   ['kari', true, 'find a system that they are invited to by its MAC', home => home.list('Systems', 'mac', '00:1D:94:06:1A:01')],
   [

@@ -83,6 +83,20 @@ const changesOnly = ({ operation, before, after }: Access, ...fields: string[]) 
 
 /** An id that nobody has used yet: people look before they write it, because an earlier try may have arrived. */
 const isFree = ({ user, operation, before }: Access) => !!user && operation === 'get' && !before;
+// ── Users of the older app bring their panels along ────────────────────────────────────────────────────────────────
+
+/** A panel of the signed-in user's that nobody has taken over yet. */
+const isToTakeOver = ({ user, list }: Access, serial: unknown) =>
+  typeof serial === 'string' &&
+  list('Norvane1Users').some(({ email, panelIds }) => email === user?.email && (panelIds as string[]).some(id => id.toUpperCase() === serial)) &&
+  !list('Systems').some(({ serialNumber }) => serialNumber === serial);
+
+/** Nobody else gets into it, and it stands nowhere but at its own panel. */
+const isTakenOver = (access: Access, system: Data) =>
+  isToTakeOver(access, system['serialNumber']) &&
+  system['vendorName'] === 'TYCO' &&
+  String(system['mac']).toUpperCase() === system['serialNumber'] &&
+  membersOf(system).every(email => email === access.user?.email);
 
 export const RULES: Rules = {
   /** The caller opens and ends it; somebody else of the group takes it over while it is active and free. What has ended stays so. */
@@ -129,7 +143,9 @@ export const RULES: Rules = {
     return changesOnly(access, 'participants', ...(isMember ? ['roomName', 'lastUpdated'] : [])) && isDeepStrictEqual(others(before!), others(after!));
   },
   CrowAutomationConditions: isReading,
-  Customers: access => isReading(access) && isOwn(access, 'cEmail'),
+  Customers: access =>
+    isOwn(access, 'cEmail') &&
+    (isReading(access) || (access.operation === 'create' && access.list('Norvane1Users').some(({ email }) => email === access.user?.email))),
   /** The cameras of a system, for its members. */
   DahuaDevices: access => [access.before, access.after].every(record => !record || isOf(access, 'serialNumber', record['panel'], isMember)),
   /** Of the cameras that a system lists. */
@@ -165,11 +181,16 @@ export const RULES: Rules = {
   Places: access => [access.before, access.after].every(place => !place || isInGroup(access, place['roomId'])),
   Systems: access => {
     const { operation, before, after } = access;
+    if (operation === 'create') return !!after && isTakenOver(access, after);
     if (!access.user || !before) return false;
+    if (isReading(access) && isToTakeOver(access, before['serialNumber'])) return true;
     if (isReading(access)) return isExpected(access, before) || (['id', 'mac', 'serialNumber'] as const).some(key => isOf(access, key, before[key]));
     const isOpen = operation === 'update' && !!after && changedFields(before, after).every(field => OPEN_TO_MEMBERS.includes(field));
     return isOpen && isExpected(access, before) && letsNobodyIn(access, before, after) && mayChangeBridge(access, before, after);
   },
+  /** Written with a system that was taken over. */
+  SystemStats: ({ user, operation, after, list }) =>
+    operation === 'create' && list('Systems').some(({ serialNumber, cUserEmail }) => serialNumber === after?.['panelId'] && cUserEmail === user?.email),
   /** Open to everybody, also signed out. An entry may come twice, when the first answer got lost. */
   SystemLog: ({ operation, before, after }) => operation === 'create' || (operation === 'update' && isDeepStrictEqual(before, after)),
   ZwaveData: access => access.operation === 'get' && isInMirror(access),

@@ -8,7 +8,9 @@ import {
   ANNA,
   CABIN,
   FLAT,
+  HARBOUR,
   HOME,
+  SIGRID,
   JONAS,
   KARI,
   OLAV,
@@ -24,12 +26,13 @@ import {
 import { helpOfHome } from './help.ts';
 import { messagesOfHome } from './messages.ts';
 import { NEXA_ACCOUNT_OF_FLAT } from './nexa.ts';
-import { CABIN_INVITATION, OLAVS_PANEL } from './powermanage.ts';
+import { CABIN_INVITATION, SIGRIDS_PANELS, OLAVS_PANEL } from './powermanage.ts';
 import { encrypted } from './secrets.ts';
 import { zwaveOfHome } from './zwave.ts';
 
 const CREATED = '2026-01-01T08:00:00.000Z';
 const DISTRIBUTOR = { id: 'north', name: 'North Alarm' };
+const OTHER_DISTRIBUTOR = { id: 'south', name: 'South Alarm' };
 const OSLO = { latitude: 59.91, longitude: 10.75 };
 
 /** Registered by its owner when he joins it. */
@@ -59,9 +62,15 @@ export function documentsOfHome(clock: Clock): Record<string, Data> {
     ...Object.fromEntries(INVITATIONS.map(invitation => [`Invitations/${invitation.system.id}`, invitationRecord(invitation, expired)])),
     'Customers/anna': { id: 'anna', cEmail: ANNA.email, name: `${ANNA.firstname} ${ANNA.lastname}`, created: CREATED, lastUpdated: CREATED },
     'Distributors/north': { ...DISTRIBUTOR, ipmp: { address: OLAVS_PANEL.host } },
-    'Norvane1Users/olav': olderAccount(),
     ...helpOfHome(clock),
     ...recordsOfCameras(clock),
+    'Distributors/south': { ...OTHER_DISTRIBUTOR, ipmp: { address: SIGRIDS_PANELS[1].host } },
+    'Norvane1Users/olav': olderAccount(OLAV, [{ ...olderSystem(OLAVS_PANEL), userCode: USER_CODE }]),
+    'Norvane1Users/sigrid': olderAccount(SIGRID, [
+      olderSystem(SIGRIDS_PANELS[0]),
+      { ...olderSystem(HARBOUR), userCode: USER_CODE },
+      { ...olderSystem(SIGRIDS_PANELS[1]), distributor: OTHER_DISTRIBUTOR.name, userCode: USER_CODE },
+    ]),
     ...messagesOfHome(clock),
     ...zwaveOfHome(clock),
     ...catalogueOfHomes(),
@@ -177,13 +186,20 @@ const invitationRecord = ({ person, system, pin, slot }: Invitation, expired: st
 });
 
 /** Of the older app, whose users are taken over one by one. */
-const olderAccount = (): Data => ({
-  email: OLAV.email,
-  firstName: OLAV.firstname,
-  lastName: OLAV.lastname,
+const olderAccount = ({ email, firstname, lastname }: Person, systems: (Data & { panelId: string })[]): Data => ({
+  email,
+  firstName: firstname,
+  lastName: lastname,
   phone: '+4791234567',
   accountNumber: '4711',
   address: { zipcode: '0155', country: 'Norway', city: 'Oslo', street: 'Storgata 1' },
-  panelIds: [OLAVS_PANEL.serial],
-  systems: [{ panelId: OLAVS_PANEL.serial, panelName: OLAVS_PANEL.name, userCode: USER_CODE, distributor: DISTRIBUTOR.name, location: OSLO }],
+  panelIds: systems.map(({ panelId }) => panelId),
+  systems,
+});
+
+const olderSystem = ({ serial, name }: { serial: string; name: string }): Data & { panelId: string } => ({
+  panelId: serial,
+  panelName: name,
+  distributor: DISTRIBUTOR.name,
+  location: OSLO,
 });

@@ -32,7 +32,14 @@ export const KARI: Person = {
   about: 'no system yet; invited to Cabin, Home and Flat',
 };
 export const OLAV: Person = { uid: 'olav', email: 'olav@example.com', firstname: 'Olav', lastname: 'Moe', about: 'user of the older app, not yet taken over' };
-export const PEOPLE = [ANNA, JONAS, KARI, OLAV];
+export const SIGRID: Person = {
+  uid: 'sigrid',
+  email: 'sigrid@example.com',
+  firstname: 'Sigrid',
+  lastname: 'Dahl',
+  about: "user of the older app with three panels, one of which is Anna's by now",
+};
+export const PEOPLE = [ANNA, JONAS, KARI, OLAV, SIGRID];
 
 export type Vendor = 'crow' | 'tyco' | 'ajax';
 

@@ -1,11 +1,17 @@
 /** The PowerManage panels of the demo home, and who has an account on their servers. */
 import type { Account, Alarm, Device, Output, Panel, PanelEvent, Partition, Server, Slot, State } from '../powermanage/state.ts';
-import { ANNA, CABIN, HARBOUR, JONAS, OLAV, PASSWORD, SYSTEMS, USER_CODE, WORKSHOP, type Person, type System } from './home.ts';
+import { ANNA, CABIN, HARBOUR, SIGRID, JONAS, OLAV, PASSWORD, SYSTEMS, USER_CODE, WORKSHOP, type Person, type System } from './home.ts';
 
 /** Kept free for Kari, who is invited. */
 export const CABIN_INVITATION = { slotId: 1, userCode: '2345' };
 /** Olav's panel from the older app: the back office doesn't know it yet. */
 export const OLAVS_PANEL = { name: 'Farm', serial: 'F4A310', host: CABIN.server!.host };
+export const SIGRIDS_PANELS = [
+  { name: 'Orchard', serial: '0C4A2D', host: CABIN.server!.host },
+  { name: 'Mill', serial: '3111A0', host: HARBOUR.server!.host },
+] as const;
+/** At the second server, where her account has a password of its own. */
+export const SIGRIDS_OTHER_PASSWORD = 'Windmill-7';
 
 const HOUR = 3600_000;
 const DAY = 24 * HOUR;
@@ -16,10 +22,10 @@ const USUAL_MAILS = 0b111_0000_0110;
 export function powermanageOfHome(now: number): State {
   const servers = SYSTEMS.flatMap(({ server }) => (server ? [[server.host, serverOf(server.versions)] as const] : []));
   const state: State = { servers: Object.fromEntries(servers), panels: {} };
-  for (const panel of [cabin(now), harbour(now), workshop(now), farm(now)]) state.panels[panel.serial] = panel;
+  for (const panel of [cabin(now), harbour(now), workshop(now), ...older(now)]) state.panels[panel.serial] = panel;
   // Kari has no account anywhere yet: joining "Cabin" begins with a registration.
-  add(state, CABIN, account(ANNA), account(OLAV), account(JONAS, 'registered'));
-  add(state, HARBOUR, account(ANNA), account(JONAS, 'suspended'));
+  add(state, CABIN, account(ANNA), account(OLAV), account(SIGRID), account(JONAS, 'registered'));
+  add(state, HARBOUR, account(ANNA), account(JONAS, 'suspended'), { ...account(SIGRID), password: SIGRIDS_OTHER_PASSWORD });
   add(state, WORKSHOP, account(ANNA));
   return state;
 }
@@ -186,16 +192,18 @@ const workshop = (now: number): Panel =>
     events: history(now, 40),
   });
 
-const farm = (now: number): Panel =>
-  panel({
-    serial: OLAVS_PANEL.serial,
-    host: OLAVS_PANEL.host,
-    model: 'PowerMaster 10',
-    partitions: [partition(-1, 'ALL', 8)],
-    slots: { 0: { ...master(OLAV), email: null } },
-    devices: [controlPanel(), zone(1, 'CONTACT', 'Barn door', 'Barn', 'EXIT_ENTRY_1', [1])],
-    events: history(now, 10),
-  });
+const older = (now: number): Panel[] =>
+  [{ ...OLAVS_PANEL, owner: OLAV }, ...SIGRIDS_PANELS.map(each => ({ ...each, owner: SIGRID }))].map(({ serial, host, owner }) =>
+    panel({
+      serial,
+      host,
+      model: 'PowerMaster 10',
+      partitions: [partition(-1, 'ALL', 8)],
+      slots: { 0: { ...master(owner), email: null }, 1: slot('4321', 'Neighbour', [0]) },
+      devices: [controlPanel(), zone(1, 'CONTACT', 'Barn door', 'Barn', 'EXIT_ENTRY_1', [1])],
+      events: history(now, 10),
+    }),
+  );
 
 // ── What has happened ───────────────────────────────────────────────────────────────────────────────────────────────
 

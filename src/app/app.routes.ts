@@ -1,6 +1,7 @@
 import type { Route, Routes } from '@angular/router';
 import { isSignedIn, toOpenPanel } from '#core/signed-in.guard';
 import { plain } from '#ui/plain-route';
+import type { Norvane1MigrationPage } from './account/migration/migration.page.ts';
 
 const loadLogin = () => import('./account/login.page.ts');
 const login: Route = { loadComponent: () => loadLogin().then(({ LoginPage }) => LoginPage) };
@@ -39,6 +40,10 @@ export const routes: Routes = [
   },
   { path: 'alarms', canActivate: [isSignedIn, toOpenPanel('alarms')], children: [] },
   { path: 'zwave', canActivate: [isSignedIn, toOpenPanel('zwave')], children: [] },
-  { path: 'norvane1-migration', ...plain('START_MIGRATE_V1') },
+  {
+    path: 'norvane1-migration',
+    loadComponent: () => import('./account/migration/migration.page.ts').then(({ Norvane1MigrationPage }) => Norvane1MigrationPage),
+    canDeactivate: [(page: Norvane1MigrationPage | null) => page?.mayLeave() ?? true],
+  },
   { path: '**', redirectTo: 'login' },
 ];

@@ -21,16 +21,16 @@ export class ProviderLogin {
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
 
-  /** Nothing when it ended before; the user knows why. */
-  async signInWithGoogle_v2(): Promise<SignIn | undefined> {
+  /** Nothing when it ended before; the user knows why. With `only`, no other address is let in. */
+  async signInWithGoogle_v2(only?: string): Promise<SignIn | undefined> {
     const reply = await this.auth.signInWithGoogle();
     if (!reply) return undefined;
     const { idToken, accessToken, email } = reply;
-    const user = await this.signIn(LoginProvider.GOOGLE, email, () => this.auth.onGoogleLoginSuccess(idToken, accessToken));
+    const user = await this.signIn(LoginProvider.GOOGLE, email, () => this.auth.onGoogleLoginSuccess(idToken, accessToken), only);
     return user && { user, email: user.email ?? email!, method: 'GOOGLE', rememberMe: true };
   }
 
-  async signInWithApple_v2(): Promise<SignIn | undefined> {
+  async signInWithApple_v2(only?: string): Promise<SignIn | undefined> {
     if (!(await this.store.get('hiddenAppleAccountDialog'))) {
       await this.store.set('hiddenAppleAccountDialog', true);
       await this.logger.presentConfirmALert(this.tp.transform('WARNING_v2').toUpperCase(), this.tp.transform('HIDDEN_APPLE_ID'), true);
@@ -42,13 +42,22 @@ export class ProviderLogin {
       this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('REMOVE_APPLE_ID_ACCESS')}`, 4000, 'top');
       return undefined;
     }
-    const user = await this.signIn(LoginProvider.APPLE, email, () => this.auth.onAppleLoginSuccess(reply.idToken));
+    const user = await this.signIn(LoginProvider.APPLE, email, () => this.auth.onAppleLoginSuccess(reply.idToken), only);
     const { givenName = '', middleName = '', familyName = '', namePrefix = '', nameSuffix = '' } = fullName;
     const name = { firstname: givenName, lastname: middleName + familyName + namePrefix + nameSuffix };
     return user && { user, email: user.email ?? email, method: 'APPLE', rememberMe: true, name };
   }
 
-  private async signIn(provider: LoginProvider, email: string | undefined, atBackend: () => Promise<BackendUser>): Promise<BackendUser | undefined> {
+  private async signIn(
+    provider: LoginProvider,
+    email: string | undefined,
+    atBackend: () => Promise<BackendUser>,
+    only = email,
+  ): Promise<BackendUser | undefined> {
+    if (email?.toLowerCase() !== only?.toLowerCase()) {
+      this.logger.showToast(this.tp.transform('AUTH_FAIL'), 2000, 'top');
+      return undefined;
+    }
     await this.logger.presentLoading(this.tp.transform('PLEASE_WAIT_MORE'));
     try {
       if (!email) throw new Error('The provider told no address');

@@ -5,9 +5,7 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { carryOutOnce } from '#core/carry-out-once';
 import { meaningOf, type Meaning } from '#core/failure-text';
-import { InvitationService } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
@@ -16,27 +14,16 @@ import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { TypedSignIn, type TycoSignIn } from '#core/typed-sign-in';
-import { TYCO_SIGN_IN_WORDS, VendorTokens } from '#core/vendor-tokens';
-import { SdkService } from '#sdk/sdk.service';
+import { TYCO_SIGN_IN_WORDS } from '#core/vendor-tokens';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { LoadFailedComponent } from '#ui/load-failed.component';
+import { NEW_PASSWORD_WORDS, PowerManageAccount, RESET_WORDS } from './powermanage-account.ts';
 import { VendorPasswordComponent } from './vendor-password.component.ts';
 
 type View = 'checking' | 'unchecked' | 'not-found' | 'suspended' | 'sign-in' | 'set-password' | 'reset';
 
 const VIEWS = { verified: 'sign-in', registered: 'set-password', suspended: 'suspended' } as const;
 
-const RESET_WORDS: readonly [...Meaning[], Meaning] = [
-  [['UserIsSuspended'], 'USER_IS_SUSPENDED', 2000],
-  [['UserTemporaryBlocked'], 'LOGIN_TEMP_BLOCKED', 2000],
-  [[], 'SOMETHING_WRONG', 2000],
-];
-const NEW_PASSWORD_WORDS: readonly [...Meaning[], Meaning] = [
-  [['minLength:8'], 'PW_REQUIREMENTS_2', 6000],
-  [['reset_password_code', 'incorrect'], 'INCORRECT_ACCESS_CODE', 3000],
-  [['BadRequestParams', 'new_password'], 'PW_REQUIREMENTS_2', 6000],
-  [[], 'SOMETHING_WRONG', 2500],
-];
 const OTHER_WORDS: readonly [Meaning] = [[[], 'SOMETHING_WRONG', 2000]];
 
 /** Signs in to a PowerManage server. Each server has accounts of its own, which belong to the e-mail address. */
@@ -44,6 +31,7 @@ const OTHER_WORDS: readonly [Meaning] = [[[], 'SOMETHING_WRONG', 2000]];
   selector: 'app-tyco-auth',
   templateUrl: './tyco-auth.component.html',
   styleUrl: '../ui/form-modal.css',
+  providers: [PowerManageAccount],
   imports: [
     ModalFrameComponent,
     BusyButtonComponent,
@@ -60,14 +48,11 @@ const OTHER_WORDS: readonly [Meaning] = [[[], 'SOMETHING_WRONG', 2000]];
 })
 export class TycoAuthComponent implements OnInit {
   readonly own = ownModal<TycoSignIn>();
+  private readonly account = inject(PowerManageAccount);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly invitations = inject(InvitationService);
   private readonly logger = inject(LoggerService);
-  private readonly sdk = inject(SdkService);
   private readonly signIn = inject(TypedSignIn);
-  private readonly tokens = inject(VendorTokens);
   private readonly tp = inject(TranslatePipe);
-  private readonly carryOut = carryOutOnce();
 
   readonly user = input.required<AccountRecord>();
   /** The server's host. */
@@ -90,7 +75,7 @@ export class TycoAuthComponent implements OnInit {
   protected async checkInteractiveUser(): Promise<void> {
     this.view.set('checking');
     try {
-      const found = await this.invitations.getInteractiveUser(this.email(), this.sU());
+      const found = await this.account.find(this.email(), this.server());
       this.log(`INTERACTIVE_CHECK${found ? `: ${found.pru_status.toUpperCase()}` : ''}`, { user: found });
       const view = found ? VIEWS[found.pru_status] : 'not-found';
       if (!view) throw new Error(`Unknown status: ${found?.pru_status}`);
@@ -106,10 +91,7 @@ export class TycoAuthComponent implements OnInit {
   protected registrateIU(): Promise<void> {
     return this.work.run('register', async () => {
       try {
-        await this.carryOut(
-          () => this.sdk.registInteractiveUser({ ...this.server(), body: { email: this.email() } }),
-          () => this.invitations.getInteractiveUser(this.email(), this.sU()),
-        );
+        await this.account.register(this.email(), this.server());
         this.log('INTERACTIVE_REG_SUCC_EMAIL_SENT');
         this.view.set('set-password');
       } catch (error) {
@@ -124,7 +106,7 @@ export class TycoAuthComponent implements OnInit {
       this.authenticateForm.reset();
       this.view.set('reset');
       try {
-        await this.sdk.resetPwTyco({ ...this.server(), body: { email: this.email() } });
+        await this.account.requestReset(this.email(), this.server());
         this.log('INTERACTIVE_PW_RESET_SENT');
       } catch (error) {
         this.tell('INTERACTIVE_PW_RESET_ERROR', error, RESET_WORDS);
@@ -139,11 +121,7 @@ export class TycoAuthComponent implements OnInit {
     if (newPw !== confirmNewPw) return this.logger.showToast(this.tp.transform('PW_NOT_MATCH'), 2000);
     await this.work.run('save', async () => {
       try {
-        const body = { reset_password_code: email_access_code, new_password: newPw, app_id: 'xxxx' };
-        await this.carryOut(
-          () => this.sdk.resetPwCompleteTyco({ ...this.server(), body }),
-          () => this.tokens.powerManage(this.server(), this.email(), newPw),
-        );
+        await this.account.setPassword(this.email(), this.server(), email_access_code, newPw);
       } catch (error) {
         return this.tell('INTERACTIVE_VERIFIED_ERROR', error, NEW_PASSWORD_WORDS);
       }

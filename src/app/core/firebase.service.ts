@@ -108,6 +108,11 @@ export class FirebaseService {
     return (reply as { data?: string } | undefined)?.data;
   }
 
+  /** A user of the older app. */
+  async getNorvane1UserByEmail<T extends object>(email: string): Promise<T | undefined> {
+    return (await this.documents.find<T>('Norvane1Users', { where: [['email', '==', email]] }))[0];
+  }
+
   // ── Cameras ──
 
   async getDahuaDeviceByPanel(panel: string): Promise<DahuaDevicesRecord | undefined> {

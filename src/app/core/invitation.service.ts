@@ -65,9 +65,13 @@ export class InvitationService {
     return this.documents.get<SystemRecord>(SYSTEMS, id);
   }
 
+  /** As `findSystem`, but fails when the back office doesn't want to speak of it: there is one, then, of other people. */
+  async findOwnSystem(serial: string): Promise<SystemRecord | undefined> {
+    return (await this.documents.find<SystemRecord>(SYSTEMS, { where: [['serialNumber', '==', serial.toUpperCase()]] }))[0];
+  }
+
   async findSystem(serial: string): Promise<SystemRecord | undefined> {
-    const systems = this.documents.find<SystemRecord>(SYSTEMS, { where: [['serialNumber', '==', serial.toUpperCase()]] });
-    return (await systems.catch(noneIfRefused))[0];
+    return this.findOwnSystem(serial).catch(error => noneIfRefused(error)[0]);
   }
 
   /** Changes fields of the fresh record; `edit` returns only what changes, or nothing. */
@@ -161,10 +165,14 @@ export class InvitationService {
 
   /** The newest interface that a server speaks. */
   async getServerVersion(server: string): Promise<number> {
-    const { rest_versions: versions } = (await this.tyco('GET_SERVER_VERSIONS', { server }, false)) as { rest_versions?: string[] };
-    const newest = Math.max(...(versions ?? []).map(Number));
-    if (!Number.isFinite(newest)) throw new Error('The server names no version');
-    return newest;
+    return newestOf(await this.getServerVersions(server));
+  }
+
+  /** All that it speaks; at least one. */
+  async getServerVersions(server: string): Promise<string[]> {
+    const { rest_versions: versions = [] } = (await this.tyco('GET_SERVER_VERSIONS', { server }, false)) as { rest_versions?: string[] };
+    if (!Number.isFinite(newestOf(versions))) throw new Error('The server names no version');
+    return versions;
   }
 
   /** A person's account on a server; undefined when there is none. */
@@ -172,6 +180,17 @@ export class InvitationService {
     const { data } = (await this.tyco('GET_INTERACTIVE_USER', { server, email }, false)) as { data?: { count: number; rows: InteractiveUser[] } };
     if (!data) throw new Error('The reply names no users');
     return data.count > 0 ? data.rows.find(({ pru_email }) => pru_email.toLowerCase() === email.toLowerCase()) : undefined;
+  }
+
+  /** Gives a panel its Z-Wave gateway; that takes a while. */
+  async installZWave(panelId: string, distributor: string): Promise<void> {
+    const idToken = await this.auth.signedInIdToken();
+    await this.http.send({
+      method: 'POST',
+      address: SETTINGS.zwaveInstall,
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${idToken}` },
+      body: { json: { action: 'ZWAVE_INSTALL', gatewayId: `gw-${panelId}`, step: 'SCHEDULE', distributor } },
+    });
   }
 
   /** The reply's result. An answer that carries an error is a failure, whatever its status. */
@@ -189,6 +208,8 @@ export class InvitationService {
     return reply.data;
   }
 }
+
+export const newestOf = (versions: readonly string[]): number => Math.max(...versions.map(Number));
 
 /** The back office doesn't speak of a system to people who have nothing to do with it, whether there is one or not. */
 function noneIfRefused(error: unknown): never[] {

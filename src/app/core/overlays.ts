@@ -31,7 +31,7 @@ interface Field {
 
 export interface Question<Name extends string> {
   subHeader?: string;
-  message?: string | undefined;
+  message?: Message | undefined;
   /** False keeps the question open; the user must be told why. It may take its time, for a cloud that has to accept it, too. */
   accept?: (values: Record<Name, string>) => boolean | Promise<boolean>;
   /** On the button, in place of "OK". */

@@ -1,0 +1,59 @@
+import { Injectable, inject } from '@angular/core';
+import { carryOutOnce } from '#core/carry-out-once';
+import type { Meaning } from '#core/failure-text';
+import { InvitationService, type InteractiveUser } from '#core/invitation.service';
+import type { Server } from '#core/vendor-sign-in.service';
+import { VendorTokens } from '#core/vendor-tokens';
+import { SdkService } from '#sdk/sdk.service';
+
+/** Why a server sends no code for a new password. */
+export const RESET_WORDS: readonly [...Meaning[], Meaning] = [
+  [['UserIsSuspended'], 'USER_IS_SUSPENDED', 2000],
+  [['UserTemporaryBlocked'], 'LOGIN_TEMP_BLOCKED', 2000],
+  [[], 'SOMETHING_WRONG', 2000],
+];
+/** Why it doesn't take the code, or the new password. */
+export const NEW_PASSWORD_WORDS: readonly [...Meaning[], Meaning] = [
+  [['minLength:8'], 'PW_REQUIREMENTS_2', 6000],
+  [['reset_password_code', 'incorrect'], 'INCORRECT_ACCESS_CODE', 3000],
+  [['BadRequestParams', 'new_password'], 'PW_REQUIREMENTS_2', 6000],
+  [[], 'SOMETHING_WRONG', 2500],
+];
+
+/**
+ * A person's account on a PowerManage server, up to its first or next password. For the providers of a view: as long as an
+ * answer is missing, the next try must know of it.
+ */
+@Injectable()
+export class PowerManageAccount {
+  private readonly invitations = inject(InvitationService);
+  private readonly sdk = inject(SdkService);
+  private readonly tokens = inject(VendorTokens);
+  private readonly carryOut = carryOutOnce();
+
+  /** Undefined when there is none. */
+  find(email: string, server: Server): Promise<InteractiveUser | undefined> {
+    return this.invitations.getInteractiveUser(email, server.url);
+  }
+
+  /** The server mails a code, with which the first password is set. */
+  async register(email: string, server: Server): Promise<void> {
+    await this.carryOut(
+      () => this.sdk.registInteractiveUser({ ...server, body: { email } }),
+      () => this.find(email, server),
+    );
+  }
+
+  /** The server mails a code, with which another password is set. */
+  async requestReset(email: string, server: Server): Promise<void> {
+    await this.sdk.resetPwTyco({ ...server, body: { email } });
+  }
+
+  async setPassword(email: string, server: Server, code: string, password: string): Promise<void> {
+    const body = { reset_password_code: code, new_password: password, app_id: 'xxxx' };
+    await this.carryOut(
+      () => this.sdk.resetPwCompleteTyco({ ...server, body }),
+      () => this.tokens.powerManage(server, email, password),
+    );
+  }
+}
