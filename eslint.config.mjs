@@ -82,9 +82,12 @@ export default tseslint.config(
     ignores: ['**/*.spec.ts'],
     rules: { 'no-restricted-syntax': ['error', ...careless] },
   },
-  {
-    files: ['src/app/pages/*/*/*.ts'],
+  ...[
+    ['pages', 'pages/*/*'],
+    ['account', 'account/*'],
+  ].map(([layer, folder]) => ({
+    files: [`src/app/${folder}/*.ts`],
     ignores: ['**/*.spec.ts'],
-    rules: { '@typescript-eslint/no-restricted-imports': directions('pages', layers.indexOf('pages'), '\\.\\./\\.\\./') },
-  },
+    rules: { '@typescript-eslint/no-restricted-imports': directions(layer, layers.indexOf(layer), '\\.\\./\\.\\./') },
+  })),
 );

@@ -16,9 +16,9 @@ import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { VendorSignIn, type Server } from '#core/vendor-sign-in.service';
 import { TYCO_SIGN_IN_WORDS, VendorTokens } from '#core/vendor-tokens';
-import { NEW_PASSWORD_WORDS, PowerManageAccount, RESET_WORDS } from '#account/powermanage-account';
-import { ProviderLogin } from '#account/provider-login';
-import { Registration } from '#account/registration';
+import { NEW_PASSWORD_WORDS, PowerManageAccount, RESET_WORDS } from '../powermanage-account.ts';
+import { ProviderLogin } from '../provider-login.ts';
+import { Registration } from '../registration.ts';
 import type { OlderAccount } from './records.ts';
 
 /** What the person has to do at the PowerManage server. `code` sets a first or another password. */
