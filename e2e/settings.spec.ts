@@ -57,7 +57,9 @@ test('an installer is let in; a refusal changes nothing; of the emergency number
 });
 
 test('a panel is renamed with its code, and deleted though the answer is lost', async ({ page, clouds }) => {
-  await page.addInitScript(() => (localStorage['simulated-phone'] ??= JSON.stringify({ native: 'android', app: { versionNumber: '3.0.0', versionCode: '7' } })));
+  await page.addInitScript(
+    () => (localStorage['simulated-phone'] ??= JSON.stringify({ native: 'android', app: { versionNumber: '3.0.0', versionCode: '7' } })),
+  );
   await openSettings(page, 'Home');
   await page.getByRole('button', { name: 'Update panel name' }).click();
   const modal = page.locator('app-rename');
