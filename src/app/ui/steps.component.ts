@@ -121,14 +121,19 @@ export class StepsComponent {
   constructor() {
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     let last: number | undefined;
+    let wasBusy = false;
     afterRenderEffect({
       write: () => {
         const open = this.open();
         const hasFailed = !this.busy() && !!this.failure();
         // The button that started the work was off meanwhile: the focus is nowhere, and would begin at the top of the page.
         const isLost = hasFailed && document.activeElement === document.body;
-        if (isLost || (last !== undefined && last !== open)) host.querySelector<HTMLElement>('[aria-current] > .step-head')?.focus();
+        const isNew = isLost || (last !== undefined && last !== open);
+        if (isNew) host.querySelector<HTMLElement>('[aria-current] > .step-head')?.focus({ preventScroll: true });
+        // On a small phone what has come would stand below the footer.
+        if (isNew || (wasBusy && !this.busy())) host.querySelector('[aria-current]')?.scrollIntoView?.({ block: 'nearest' });
         last = open;
+        wasBusy = this.busy();
       },
     });
   }
