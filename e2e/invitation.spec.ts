@@ -128,7 +128,13 @@ test('the owner registers a hub with the key that is printed on it', async ({ pa
   await field(page, 'Registration key').fill('00f1a-70213-57924-68013');
   await button(page, 'Add hub').click();
   await expect(page.getByText(WELCOME)).toBeVisible();
-  await expect(page.getByRole('button', { name: 'Studio' })).toBeVisible();
+
+  // It has no rooms yet.
+  await page.getByRole('button', { name: 'Studio' }).click();
+  await page.getByRole('button', { name: 'Add room' }).click();
+  await field(page, 'Room name').fill('Darkroom');
+  await button(page, 'Save').click();
+  await expect(page.locator('.area-chips').getByRole('button', { name: 'Darkroom' })).toBeVisible();
 });
 
 test('whoever is added meanwhile stays, and a join that broke off at the end goes on with the same PIN', async ({ page, clouds }) => {
