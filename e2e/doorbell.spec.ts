@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { choose, expect, openPage, signIn, test, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
-const DOORBELL = '7A0C3BEL0003';
+const [GARDEN, DOORBELL] = ['7A0C2YRD0002', '7A0C3BEL0003'];
 const PHONE = { native: 'android', app: { name: 'Home', packageName: 'com.example.home', versionNumber: '3.0.0', versionCode: '7' } };
 
 const aPhone = (page: Page) => page.addInitScript(phone => (localStorage['simulated-phone'] ??= JSON.stringify(phone)), PHONE);
@@ -10,7 +10,7 @@ const call = { mac: HOME, deviceId: DOORBELL, channelId: '0', msgType: 'callBell
 const ring = (clouds: Clouds) => clouds.push({ panel: HOME, group: 'doorbell_call', info: 'Somebody rings', ...call });
 const viewers = async (clouds: Clouds) =>
   Object.values((await clouds.state()).cameras.viewers as Record<string, { deviceId: string }>).map(one => one.deviceId);
-const live = (page: Page) => page.getByRole('dialog', { name: 'Front door' });
+const live = (page: Page) => page.locator('app-live-view', { hasText: 'Front door' });
 
 test('who rings is seen at once: at another panel, and when the app was closed', async ({ page, clouds }) => {
   await aPhone(page);
@@ -42,7 +42,7 @@ test('who rings is seen at once: at another panel, and when the app was closed',
   }, call);
   await signIn(page);
   await expect(picture).toBeVisible();
-  await expect(page.getByRole('dialog')).toHaveCount(1);
+  await expect(page.locator('app-live-view')).toHaveCount(1);
   await live(page).getByRole('button', { name: 'Close' }).click();
 
   await clouds.change({ cameras: { devices: { [DOORBELL]: null } } });
@@ -51,34 +51,69 @@ test('who rings is seen at once: at another panel, and when the app was closed',
   expect(await viewers(clouds)).toEqual([]);
 });
 
-test("tokens that ran out are renewed unseen; without the cameras' platform the home is armed as ever", async ({ page, clouds }) => {
-  await aPhone(page);
-  await openPage(page, 'Home', 'Dahua devices');
-  const garden = page.getByRole('heading', { name: 'Garden' });
-  await expect(garden).toBeVisible();
-  const asked = async () => (await clouds.requests('cameras')).map(({ path }) => path.split('/').at(-1));
+/** As the settings of the cameras keep it: the driveway stands on the control page. */
+const chooseDriveway = (page: Page) =>
+  page.addInitScript(
+    ([home, deviceId]) => {
+      const entry = { deviceName: 'Garden', channelName: 'Driveway', deviceId, channelId: '0', show: true, image: null };
+      localStorage[`app.controlPageDahuaDevices-${home}`] ??= JSON.stringify([entry]);
+    },
+    [HOME, GARDEN],
+  );
+const card = (page: Page) => page.locator('app-cameras-card');
 
-  // Who comes back waits for no token.
-  await choose(page, 'Control');
+test('tokens of cameras that ran out are renewed unseen', async ({ page, clouds }) => {
+  await aPhone(page);
+  await chooseDriveway(page);
+  await signIn(page);
+  await page.locator('app-panel-card', { hasText: 'Home' }).getByRole('button').click();
+  await expect(card(page)).toContainText('Driveway');
+  const asked = async () => (await clouds.requests('cameras')).map(({ path }) => path.split('/').at(-1));
+  expect(await asked()).toContain('subAccountToken');
+
+  // Who goes on to the next page waits for no token.
   const before = (await asked()).length;
   await choose(page, 'Dahua devices');
-  await expect.poll(async () => (await asked()).slice(before)).toContain('subAccountDeviceList');
+  await expect(page.getByRole('heading', { name: 'Garden' })).toBeVisible();
   expect((await asked()).slice(before).filter(method => /token|account$/i.test(method))).toEqual([]);
 
-  await clouds.change({
-    cameras: { tokens: null, devices: Object.fromEntries(Array.from({ length: 22 }, (_, index) => [`CAM${100 + index}`, { accounts: [HOME] }])) },
-  });
+  await clouds.change({ cameras: { tokens: null } });
   await choose(page, 'Control');
+  await expect(card(page)).toContainText('Driveway');
+  await clouds.change({ cameras: { tokens: null } });
+  await expect.poll(() => ring(clouds)).toEqual({ 'anna@example.com': 1 });
+  await expect(live(page)).toContainText('Doorbell call');
+  await live(page).getByRole('button', { name: 'Close' }).click();
+
+  const more = Object.fromEntries(Array.from({ length: 22 }, (_, index) => [`CAM${100 + index}`, { accounts: [HOME], status: 'offline' }]));
+  await clouds.change({ cameras: { tokens: null, devices: more } });
   await choose(page, 'Dahua devices');
   await expect(page.getByRole('heading', { name: 'CAM121' })).toBeAttached();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
   const { documents, cameras } = await clouds.state();
   const ids = Object.keys(cameras.devices).filter(id => cameras.devices[id].accounts.includes(HOME));
   expect(ids).toHaveLength(25);
   expect(documents['DahuaDevices/home'].devices).toEqual(ids);
+});
 
-  await clouds.change({ cameras: { tokens: null } });
-  await ring(clouds);
-  await expect(live(page)).toContainText('Doorbell call');
+test('without the platform of the cameras the home is armed as ever', async ({ page, clouds }) => {
+  await clouds.fail({ service: 'cameras', drop: true });
+  await chooseDriveway(page);
+  await signIn(page);
+  await page.locator('app-panel-card', { hasText: 'Home' }).getByRole('button').click();
+  await expect(card(page).getByRole('button', { name: 'Retry' })).toBeVisible();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
-  await live(page).getByRole('button', { name: 'Close' }).click();
+  await page.locator('.arm-row').getByRole('button', { name: 'Arm', exact: true }).hover();
+  await page.mouse.down();
+  await page.waitForTimeout(900);
+  await page.mouse.up();
+  await expect(page.locator('.state-line')).toContainText('Armed');
+
+  await choose(page, 'Dahua devices');
+  const retry = page.locator('app-dahua-devices').getByRole('button', { name: 'Retry' });
+  await expect(retry).toBeVisible();
+  await expect(page.getByText('No devices')).toHaveCount(0);
+  await clouds.recover();
+  await retry.click();
+  await expect(page.getByRole('heading', { name: 'Garden' })).toBeVisible();
 });
