@@ -161,13 +161,13 @@ export async function loseAnswer(route: Route): Promise<void> {
   await route.abort();
 }
 
-/** Reads the page anew. */
-export async function pull(page: Page): Promise<void> {
+/** Reads the page anew. `from`: pixels down to where the finger starts, clear of what it would move sideways. */
+export async function pull(page: Page, from = 120): Promise<void> {
   const content = page.locator('ion-router-outlet ion-content').last();
   await content.evaluate((content: HTMLElement & { scrollToTop(): Promise<void> }) => content.scrollToTop());
-  await page.mouse.move(200, 120);
+  await page.mouse.move(200, from);
   await page.mouse.down();
-  await page.mouse.move(200, 420, { steps: 12 });
+  await page.mouse.move(200, from + 300, { steps: 12 });
   await page.mouse.up();
 }
 

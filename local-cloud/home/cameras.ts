@@ -62,9 +62,9 @@ const [LIVING_ROOM, GARDEN, DOORBELL] = Object.keys(CAMERAS) as [string, string,
 const DAY = 24 * 3600;
 const [MOTION, ONLINE, OFFLINE, PERSON, LOW_BATTERY] = [1, 11, 12, 120, 1029];
 
-/** Unix seconds, so many minutes ago, but still on the same day. */
+/** Unix seconds, so many minutes ago, but still on the same day. By the minute, so that two clouds tell the same time of it. */
 function today(clock: Pick<Clock, 'now'>, minutes: number): number {
-  const now = Math.floor(clock.now() / 1000);
+  const now = 60 * Math.floor(clock.now() / 60_000);
   const [hours = 0, rest = 0, seconds = 0] = homeTime(now * 1000)
     .slice(11)
     .split(':')

@@ -1,3 +1,5 @@
+import { TestBed } from '@angular/core/testing';
+import { IonModalToken } from '@ionic/angular/common';
 import { click, enterPage, find, inModal, settle, told } from '#testing/page';
 import { DahuaDevice } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
@@ -49,4 +51,14 @@ it('puts the motion switch back when the platform refuses, and says why', async 
   toggle.dispatchEvent(new CustomEvent('ionChange', { detail: { checked: false } }));
   await settle();
   expect([toggle.checked, told().questions, told().toasts]).toEqual([true, ['DV1007\nThe device is offline'], []]);
+});
+
+it('has the list read again after a failure: what got no answer may have been done', async () => {
+  sdk.unbindDevice.mockRejectedValue(new Error('offline'));
+  const page = await open(1);
+  const mayClose = () => (TestBed.inject(IonModalToken)!.canDismiss as () => Promise<boolean>)();
+  expect(await mayClose()).toBe(true);
+  await click(page, 'ion-button', 'Delete');
+  expect([told().toasts, closed.mock.calls]).toEqual([['Something went wrong'], []]);
+  expect([await mayClose(), closed.mock.calls]).toEqual([false, [[{ reload: true }]]]);
 });

@@ -47,6 +47,9 @@ import { DahuaDevicesService } from './dahua-devices.service.ts';
     }
   `,
   styles: `
+    img {
+      object-position: top; /* most cameras write the time there */
+    }
     button {
       position: relative;
       border: 0;
