@@ -22,6 +22,16 @@ import { RuleGone, SchedulerService, type FoundRule } from './scheduler.service.
 @Component({
   selector: 'app-create-preset',
   templateUrl: './create-preset.page.html',
+  styles: `
+    /* One line on a small phone, too: the word in the middle takes two. */
+    .page-foot > ion-button:not(.beside, .wide) {
+      flex: 1 1 0;
+      min-width: 0;
+    }
+    .page-foot > .beside {
+      flex: none;
+    }
+  `,
   providers: [HomeElements, RuleBuilderService],
   imports: [BusyButtonComponent, IonButton, IonFooter, IonIcon, ModalFrameComponent, StepComponent, StepsComponent, TranslatePipe],
 })

@@ -1,4 +1,4 @@
-import { Component, inject, model } from '@angular/core';
+import { Component, ElementRef, afterNextRender, inject, model } from '@angular/core';
 import { TranslatePipe } from '#core/translate.pipe';
 import { DAYS } from './rule-text.ts';
 
@@ -17,11 +17,15 @@ import { DAYS } from './rule-text.ts';
   imports: [TranslatePipe],
 })
 export class DayChoiceComponent {
-  protected readonly tp = inject(TranslatePipe);
   /** Numbers, in the order in which they were chosen. */
   readonly days = model.required<readonly number[]>();
 
   protected readonly names = DAYS;
+
+  constructor() {
+    const { nativeElement } = inject<ElementRef<HTMLElement>>(ElementRef);
+    afterNextRender({ write: () => nativeElement.scrollIntoView?.({ block: 'nearest', behavior: 'smooth' }) });
+  }
 
   protected dateCheckboxChange(day: number): void {
     this.days.update(days => (days.includes(day) ? days.filter(other => other !== day) : [...days, day]));

@@ -224,3 +224,14 @@ const OFFERS: [source: keyof typeof ELEMENT_SOURCES, entry: object, use: Use, pa
 it.each(OFFERS)('%s: %o as %s', (source, fields, use, parts, offered) => {
   expect(offeredBy(entry('', '', '', fields), ELEMENT_SOURCES[source] as ElementSource, parts, use)).toEqual(offered);
 });
+
+it('knows which partitions and zones of a PowerManage panel there are, also without names', async () => {
+  const partition = (id: number) => ({ id, name: id < 0 ? 'ALL' : `P${id}` });
+  const replies = { getPanelInfoTyco: { partitions: [partition(-1), partition(1)] }, getDevicesTyco: [{ device_number: 7, name: null, subtype: 'CONTACT' }] };
+  const sdk = { getPanelInfoTyco: async () => replies.getPanelInfoTyco, getDevicesTyco: async () => replies.getDevicesTyco };
+  const from = { sdk, ask: (call: (panel: object) => unknown) => call({ type: 'tyco' }) } as never;
+  expect(await ELEMENT_SOURCES.partitions.read(from)).toEqual([partition(1)]);
+  replies.getPanelInfoTyco.partitions.pop();
+  expect(await ELEMENT_SOURCES.partitions.read(from)).toEqual([partition(-1)]);
+  expect(await ELEMENT_SOURCES.tycoZones.read(from)).toEqual([{ id: 7, name: 'Door sensor 7', typeId: 'CONTACT' }]);
+});

@@ -13,9 +13,9 @@ import { atHome, isElsewhere, shifted } from './home-time.ts';
   template: `
     @let its = window();
     <div class="times">
-      <app-time-button [label]="'FROM' | tp" [value]="start()" [latest]="end() ? shifted(end(), -1) : '23:58'" (picked)="dateSelected(start, $event)" />
+      <app-time-button [label]="'FROM' | tp" [value]="start()" [latest]="latest()" (picked)="dateSelected(start, $event)" />
       <span aria-hidden="true">-</span>
-      <app-time-button [label]="'TO' | tp" [value]="end()" [earliest]="start() ? shifted(start(), 1) : '00:01'" (picked)="dateSelected(end, $event)" />
+      <app-time-button [label]="'TO' | tp" [value]="end()" [earliest]="earliest()" (picked)="dateSelected(end, $event)" />
     </div>
     @if (its) {
       @if (isElsewhere()) {
@@ -49,7 +49,9 @@ export class TimeWindowComponent {
   protected readonly end = signal('');
   protected readonly days = signal<readonly number[]>([]);
   protected readonly isElsewhere = computed(() => isElsewhere(this.place().timezone));
-  protected readonly shifted = shifted;
+  // What is after midnight on the phone's clock may be in order at home.
+  protected readonly latest = computed(() => (this.isElsewhere() ? '23:59' : this.end() ? shifted(this.end(), -1) : '23:58'));
+  protected readonly earliest = computed(() => (this.isElsewhere() ? '00:00' : this.start() ? shifted(this.start(), 1) : '00:01'));
 
   /** By the home's. */
   protected readonly window = computed(() => {
