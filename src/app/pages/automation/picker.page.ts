@@ -105,7 +105,8 @@ export class PickerPage implements OnInit {
   /** Without anything to choose an entry goes, but only when that is sure. */
   protected isShown({ elements, staysEmpty }: Entry): boolean {
     const state = elements.state();
-    return state.status === 'ready' ? staysEmpty || state.value.length > 0 || isPartial(state) : state.status === 'failed';
+    if (state.status !== 'ready') return state.status === 'failed';
+    return staysEmpty || state.value.length > 0 || isPartial(state);
   }
 
   protected readonly hasSchedule = computed(() => {

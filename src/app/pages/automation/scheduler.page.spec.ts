@@ -1,0 +1,50 @@
+import { AccountService } from '#core/account.service';
+import { Store } from '#platform/store';
+import { click, enterPage, told } from '#testing/page';
+import { newRule } from './draft.ts';
+import { SchedulerPage } from './scheduler.page.ts';
+import { SchedulerService } from './scheduler.service.ts';
+
+const rule = (id: string, deviceName: string) => ({
+  ...newRule(),
+  id,
+  trigger: { type: 'CROW', name: { action: 'ZONE_STATE', device: 'Door', state: 'OPEN' } },
+  event: { type: 'automation', params: { actions: [{ type: 'CROW', function: 'SWITCH_ON', deviceId: 1, deviceName }] } },
+});
+
+const scheduler = { getAutomations: vi.fn(), getAllAutomationsForPanel: vi.fn(), deleteSchedule: vi.fn() };
+
+async function enter(): Promise<HTMLElement> {
+  await new Store().write({ macAndName: 'Home-crow-1', access_token: 'crow' });
+  return enterPage(SchedulerPage, {
+    providers: [
+      { provide: SchedulerService, useValue: scheduler },
+      { provide: AccountService, useValue: { current: async () => ({ uid: 'anna' }) } },
+    ],
+  });
+}
+
+it('shows the rules of others though the own ones cannot be read, and offers a retry', async () => {
+  scheduler.getAutomations.mockRejectedValueOnce(new Error('offline')).mockResolvedValue([rule('1', 'Lamp')]);
+  scheduler.getAllAutomationsForPanel.mockResolvedValue([
+    { ...rule('2', 'Heater'), uid: 'jonas', user: 'Jonas Berg' },
+    { id: '3', trigger: { type: 'schedule' }, uid: 'gone', user: '' },
+  ]);
+  const page = await enter();
+  expect(page.textContent).toContain('Failed to connect');
+  expect(page.textContent).toMatch(/Heater.*Zone state \(Open: Door\).*Jonas Berg.*Unknown.*Trigger: Unknown/s);
+  await click(page, 'app-load-failed ion-button');
+  expect(page.textContent).toContain('Lamp');
+});
+
+it('keeps a rule that the store does not let people delete, and says why', async () => {
+  scheduler.getAutomations.mockResolvedValue([rule('1', 'Lamp')]);
+  scheduler.getAllAutomationsForPanel.mockResolvedValue([]);
+  scheduler.deleteSchedule.mockRejectedValueOnce(Object.assign(new Error('Refused'), { code: 'permission-denied' })).mockResolvedValue(undefined);
+  const page = await enter();
+  await click(page, '[aria-label=Delete]');
+  expect(told().toasts.join()).toContain('have a permission to perform this action');
+  expect(page.textContent).toContain('Lamp');
+  await click(page, '[aria-label=Delete]');
+  expect(page.textContent).not.toContain('Lamp');
+});
