@@ -11,6 +11,8 @@ const config: CapacitorConfig = {
     ...own.android,
     // Earlier ones can't mix the app's colours, and the earliest get the phone's bridge as an inline script, which the page's policy blocks.
     minWebViewVersion: 111,
+    // With the newer one, nothing reaches the page any more after five minutes in the background: the positions of who calls for help would end.
+    useLegacyBridge: true,
   },
   // Swift takes packages by the names of their folders, and several are called "messaging".
   experimental: { ios: { spm: { packageOptions: { '@capacitor-firebase/messaging': { symlink: true } } } } },

@@ -46,6 +46,21 @@ export const abilities = ({ firebaseConfig, phone }) => [
     },
   },
   {
+    name: 'calling for help with the own position',
+    // A call goes on while the phone is in a pocket. On Android a note tells so as long as it lasts.
+    android: {
+      permissions: ['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION', 'FOREGROUND_SERVICE', 'FOREGROUND_SERVICE_LOCATION'],
+      hardware: ['location', 'location.gps', 'location.network'],
+    },
+    ios: { asks: ['NSLocationWhenInUseUsageDescription', 'NSLocationAlwaysAndWhenInUseUsageDescription'], backgroundModes: ['location'] },
+    reason: {
+      en: 'When you call for help, the people of your group see where you are, also while the app is in the background.',
+      hu: 'Ha segítséget kér, a csoportja látja, hol van, akkor is, ha az alkalmazás a háttérben fut.',
+      no: 'Når du ber om hjelp, ser gruppen din hvor du er, også mens appen er i bakgrunnen.',
+      se: 'När du ber om hjälp ser din grupp var du är, även när appen är i bakgrunden.',
+    },
+  },
+  {
     name: 'push messages',
     // The phone gets no address for them before somebody has signed in and agreed.
     android: {

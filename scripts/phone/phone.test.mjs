@@ -71,7 +71,8 @@ test('The project for Android holds the brand, its numbers and what the app may 
 
   const manifest = xml('AndroidManifest.xml');
   const names = tag => [...manifest.querySelectorAll(tag)].map(element => element.getAttribute('android:name').split('.').slice(2).join('.'));
-  assert.deepEqual(names('uses-permission'), ['INTERNET', 'CAMERA', 'POST_NOTIFICATIONS', 'VIBRATE']);
+  const ofPositions = ['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION', 'FOREGROUND_SERVICE', 'FOREGROUND_SERVICE_LOCATION'];
+  assert.deepEqual(names('uses-permission'), ['INTERNET', 'CAMERA', ...ofPositions, 'POST_NOTIFICATIONS', 'VIBRATE']);
   assert.ok([...manifest.querySelectorAll('uses-feature')].every(feature => feature.getAttribute('android:required') === 'false'));
   const application = manifest.querySelector('application');
   assert.equal(application.getAttribute('android:allowBackup'), 'false');
@@ -95,7 +96,7 @@ test('The project for iPhones holds the brand, its numbers and what the app may 
   const info = plist.parse(read('App/App/Info.plist'));
   assert.equal(info.CFBundleDisplayName, 'Home & pelmor');
   assert.deepEqual(info.CFBundleURLTypes, [{ CFBundleURLSchemes: ['com.googleusercontent.apps.123-abc'] }]);
-  assert.deepEqual(info.UIBackgroundModes, ['remote-notification', 'audio']);
+  assert.deepEqual(info.UIBackgroundModes, ['location', 'remote-notification', 'audio']);
   assert.match(
     read('App/App/AppDelegate.swift'),
     /class AppDelegate: .* \{\n    func application\([^]*\n    \}\n\n    func ring\(\) \{\}\n\n    func application\(/,
@@ -105,6 +106,8 @@ test('The project for iPhones holds the brand, its numbers and what the app may 
     'NSCameraUsageDescription',
     'NSPhotoLibraryAddUsageDescription',
     'NSPhotoLibraryUsageDescription',
+    'NSLocationWhenInUseUsageDescription',
+    'NSLocationAlwaysAndWhenInUseUsageDescription',
     'NSRingUsageDescription',
   ]);
   for (const [key, { localizations }] of Object.entries(strings)) {

@@ -46,6 +46,13 @@ export class BackendAuth {
     return result ? { token: result.token, signInProvider: result.signInProvider, claims: result.claims } : null;
   }
 
+  /** For requests that go without the SDK: who is signed in, and what gets the next ID token. */
+  async refreshToken(): Promise<{ uid: string; refreshToken: string }> {
+    const { auth } = await load();
+    if (!auth.currentUser) throw new Error('Nobody is signed in');
+    return auth.currentUser;
+  }
+
   async signIn(email: string, password: string): Promise<BackendUser> {
     const { auth, signInWithEmailAndPassword } = await load();
     return toUser((await signInWithEmailAndPassword(auth, email, password)).user);

@@ -21,7 +21,7 @@ import { QrCodeComponent } from '#ui/qr-code.component';
 import { FirebaseChatService } from './chat.service.ts';
 import { HelpGroups } from './help-groups.ts';
 import { staticPredefinedMessages, type ChatRoomRecord, type Member } from './help-records.ts';
-import { joinCodeOf } from './join-code.ts';
+import { joinCodeOf } from './join-by-code.ts';
 
 /** The person's groups, how others join the current one, and the sentences that are ready to be sent. */
 @Component({

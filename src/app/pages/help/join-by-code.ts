@@ -1,0 +1,51 @@
+import { Injectable, inject } from '@angular/core';
+import { Store } from '#platform/store';
+import { EncryptionService } from '#core/encryption.service';
+import { LoggerService } from '#core/logger.service';
+import { Navigation } from '#core/navigation';
+import { panelPath } from '#core/panel-key';
+import { ScanService } from '#core/scan.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import { FirebaseChatService } from './chat.service.ts';
+import type { ChatRoomRecord, Member } from './help-records.ts';
+import { MemberService } from './member.service.ts';
+
+const SERVICE = 'zadazo-ra-zeru';
+/** The cameras' page shows such codes, too. */
+const CAMERAS = 'dahua-devices';
+
+/** What the code of a group says, before it is encrypted. */
+export const joinCodeOf = ({ id }: ChatRoomRecord, { email }: Member): string => [id, email, SERVICE, SERVICE].join(';');
+
+/** People show each other a code, and are in the same group. */
+@Injectable({ providedIn: 'root' })
+export class JoinByCode {
+  private readonly chat = inject(FirebaseChatService);
+  private readonly encryption = inject(EncryptionService);
+  private readonly logger = inject(LoggerService);
+  private readonly members = inject(MemberService);
+  private readonly navigation = inject(Navigation);
+  private readonly scanner = inject(ScanService);
+  private readonly store = inject(Store);
+  private readonly tp = inject(TranslatePipe);
+
+  /** Leads to the page of the open panel that the code is for. */
+  async scan(panelKey: string): Promise<void> {
+    const code = await this.scanner.scan();
+    if (code === undefined) return;
+    const [id, inviter, service] = (await this.encryption.decrypt(code)).split(';');
+    const isJoined = service === SERVICE && !!id && (await this.join(id));
+    if (!isJoined && service !== CAMERAS) return this.logger.showToast(this.tp.transform('INVALID_CODE'), 2000, 'top');
+    if (isJoined) this.logger.showToast(`${this.tp.transform('JOINED_GROUP_OF')} ${inviter}`, 2500, 'top');
+    await this.navigation.toRoot(panelPath(panelKey, isJoined ? SERVICE : CAMERAS));
+  }
+
+  /** False when there is no such group. Who has called for help stays with the group that was called. */
+  private async join(id: string): Promise<boolean> {
+    const room = await this.chat.getChatRoomById(id);
+    if (!room) return false;
+    await this.chat.addParticipant(room, (await this.members.current()).email);
+    if (!(await this.store.get('my_session_id'))) await this.store.set('selectedRoom', id);
+    return true;
+  }
+}
