@@ -14,10 +14,12 @@ import { Outbox } from './outbox.ts';
 @Component({
   selector: 'app-own-call',
   templateUrl: './own-call.component.html',
-  host: { class: 'contents' },
   styles: `
     :host {
       display: contents;
+    }
+    app-busy-button {
+      flex: 1 0 100%;
     }
   `,
   imports: [BusyButtonComponent, IonButton, IonHeader, IonIcon, TranslatePipe],
