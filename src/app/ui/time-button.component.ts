@@ -30,13 +30,15 @@ export class TimeButtonComponent {
   readonly placeholder = input('–');
   readonly earliest = input('00:00');
   readonly latest = input('23:59');
+  /** People set them, too: times are texts like "07:30:00". */
+  readonly withSeconds = input(false, { transform: booleanAttribute });
   readonly disabled = input(false, { transform: booleanAttribute });
   readonly picked = output<string>();
 
   protected async choose(): Promise<void> {
     const [earliest, latest] = [this.earliest(), this.latest()];
     const now = shownTime(new Date(), 'HH:mm');
-    const value = this.value() || (now < earliest ? earliest : now > latest ? latest : now);
+    const value = this.value() || (now < earliest ? earliest : now > latest ? latest : now) + (this.withSeconds() ? ':00' : '');
     const { TimePickerPage } = await import('./time-picker.page.ts');
     const time = await this.modals.open(TimePickerPage, { heading: this.label().replace(/:$/, ''), value, earliest, latest }, { cssClass: 'modal-50' });
     if (time) this.picked.emit(time);

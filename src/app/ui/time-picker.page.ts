@@ -1,7 +1,10 @@
-import { Component, input, linkedSignal } from '@angular/core';
+import { Component, computed, input, linkedSignal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonDatetime } from '@ionic/angular/ion-datetime';
 import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonPicker } from '@ionic/angular/ion-picker';
+import { IonPickerColumn } from '@ionic/angular/ion-picker-column';
+import { IonPickerColumnOption } from '@ionic/angular/ion-picker-column-option';
 import { ownModal } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
 import { ModalFrameComponent } from './modal-frame.component.ts';
@@ -9,20 +12,35 @@ import { ModalFrameComponent } from './modal-frame.component.ts';
 /** Any day: only its times are shown. */
 const DAY = '2000-01-01T';
 
-/** Hours and minutes to roll. Answers with a time like "07:30". */
+const numbers = (count: number) => Array.from({ length: count }, (_, number) => String(number).padStart(2, '0'));
+const COLUMNS = [24, 60, 60].map(numbers);
+
+/** Hours and minutes to roll, or also seconds: answers with a time like the given one, "07:30" or "07:30:00". */
 @Component({
   selector: 'app-time-picker',
   template: `
     <app-modal-frame [heading]="heading()">
-      <ion-datetime
-        presentation="time"
-        hourCycle="h23"
-        [value]="day + value()"
-        [min]="day + earliest()"
-        [max]="day + latest()"
-        [attr.aria-label]="heading()"
-        (ionChange)="roll($event.detail.value)"
-      />
+      @if (parts(); as parts) {
+        <ion-picker>
+          @for (column of COLUMNS; track $index) {
+            <ion-picker-column [value]="parts[$index]" (ionChange)="rollPart($index, $event.detail.value)">
+              @for (number of column; track number) {
+                <ion-picker-column-option [value]="number">{{ number }}</ion-picker-column-option>
+              }
+            </ion-picker-column>
+          }
+        </ion-picker>
+      } @else {
+        <ion-datetime
+          presentation="time"
+          hourCycle="h23"
+          [value]="day + value()"
+          [min]="day + earliest()"
+          [max]="day + latest()"
+          [attr.aria-label]="heading()"
+          (ionChange)="roll($event.detail.value)"
+        />
+      }
       <ion-footer class="ion-no-border">
         <div class="page-foot">
           <ion-button class="beside" fill="outline" (click)="own.close()">{{ 'CANCEL' | tp }}</ion-button>
@@ -32,12 +50,15 @@ const DAY = '2000-01-01T';
     </app-modal-frame>
   `,
   styles: `
+    ion-picker {
+      margin: 24px auto;
+    }
     ion-datetime {
       --background: transparent;
       margin: 16px auto;
     }
   `,
-  imports: [IonButton, IonDatetime, IonFooter, ModalFrameComponent, TranslatePipe],
+  imports: [IonButton, IonDatetime, IonFooter, IonPicker, IonPickerColumn, IonPickerColumnOption, ModalFrameComponent, TranslatePipe],
 })
 export class TimePickerPage {
   readonly own = ownModal<string>();
@@ -49,6 +70,17 @@ export class TimePickerPage {
 
   protected readonly day = DAY;
   protected readonly chosen = linkedSignal(() => this.value());
+
+  protected readonly COLUMNS = COLUMNS;
+  /** Only of a time with seconds. */
+  protected readonly parts = computed(() => {
+    const parts = this.value().split(':');
+    return parts.length > 2 ? parts : undefined;
+  });
+
+  protected rollPart(index: number, value: unknown): void {
+    this.chosen.update(time => time.split(':').with(index, String(value)).join(':'));
+  }
 
   protected roll(value: string | string[] | null | undefined): void {
     if (typeof value === 'string') this.chosen.set(value.slice(DAY.length, DAY.length + 5));

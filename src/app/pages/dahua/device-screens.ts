@@ -35,4 +35,50 @@ export const DEVICE_SCREENS: readonly (readonly DeviceScreen[])[] = [
       open: async (modals, inputs) => modals.open((await import('./device-notification.component.ts')).DeviceNotificationComponent, inputs, FULL),
     },
   ],
+  [
+    {
+      text: 'DAHUA_DEVICE_RECORDING_SETTINGS',
+      icon: 'time',
+      of: 'channel',
+      open: async (modals, inputs) => modals.open((await import('./settings/device-recording.component.ts')).DeviceRecordingComponent, inputs, FULL),
+    },
+    {
+      text: 'DAHUA_DEVICE_CLOUDSTORAGE_SETTINGS',
+      icon: 'cloud',
+      of: 'channel',
+      open: async (modals, inputs) => modals.open((await import('./settings/device-cloudstorage.component.ts')).DeviceCloudstorageComponent, inputs, FULL),
+    },
+    {
+      text: 'DAHUA_DEVICE_LOCALSTORAGE_SETTINGS',
+      icon: 'save',
+      of: 'camera',
+      open: async (modals, inputs) => modals.open((await import('./settings/device-localstorage.component.ts')).DeviceLocalstorageComponent, inputs, FULL),
+    },
+  ],
+  [
+    {
+      text: 'DAHUA_DEVICE_WIFI_SETTINGS',
+      icon: 'wifi',
+      of: 'camera',
+      open: async (modals, inputs) => modals.open((await import('./settings/device-wifi.component.ts')).DeviceWifiComponent, inputs, FULL),
+    },
+    {
+      text: 'DAHUA_DEVICE_TIMEZONE_SETTINGS',
+      icon: 'globe',
+      of: 'camera',
+      open: async (modals, inputs) => modals.open((await import('./settings/device-timezone.component.ts')).DeviceTimezoneComponent, inputs, FULL),
+    },
+    {
+      text: 'DAHUA_DEVICE_PASSWORD_SETTINGS',
+      icon: 'key',
+      of: 'camera',
+      open: async (modals, inputs) => modals.open((await import('./settings/device-password.component.ts')).DevicePasswordComponent, inputs, FULL),
+    },
+    {
+      text: 'DAHUA_DEVICE_CHECKVERSION',
+      icon: 'download',
+      of: 'camera',
+      open: async (modals, inputs) => modals.open((await import('./settings/device-update.component.ts')).DeviceUpdateComponent, inputs, FULL),
+    },
+  ],
 ];

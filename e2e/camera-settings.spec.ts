@@ -1,0 +1,102 @@
+import type { Locator, Page } from '@playwright/test';
+import { expect, openPage, test, type Clouds } from './journey.ts';
+
+const cameraOf = async (clouds: Clouds, name: string) => {
+  const { devices } = (await clouds.state()).cameras;
+  return Object.values(devices as Record<string, Record<string, unknown>>).find(camera => camera['name'] === name)!;
+};
+
+async function openCamera(page: Page, name: string): Promise<Locator> {
+  await page.locator('app-dahua-devices ion-item', { hasText: name }).first().click();
+  return page.locator('app-device-details');
+}
+
+const openSetting = async (details: Locator, name: string) => details.getByRole('button', { name }).click();
+const close = (screen: Locator) => screen.getByRole('button', { name: 'Close' }).click();
+const save = (screen: Locator) => screen.getByRole('button', { name: 'Save', exact: true }).click();
+
+test('people set up a camera, and find their settings again', async ({ page, clouds }) => {
+  await openPage(page, 'Home', 'Dahua devices');
+  const details = await openCamera(page, 'Living room');
+  const before = await cameraOf(clouds, 'Living room');
+
+  await openSetting(details, 'Timezone settings');
+  const zone = page.locator('app-device-timezone');
+  await expect(zone.getByText('Amsterdam').last()).toBeVisible();
+  await save(zone);
+  await expect(page.getByText('Save success')).toBeVisible();
+  expect((await cameraOf(clouds, 'Living room'))['zone']).toEqual(before['zone']); // an hour that Oslo skips
+  await close(zone);
+
+  await openSetting(details, 'Wi-Fi settings');
+  const wifi = page.locator('app-device-wifi');
+  await wifi.getByRole('button', { name: 'Berg guests' }).click();
+  await wifi.getByRole('button', { name: 'Next' }).click();
+  await expect(wifi.getByText('Current WiFi')).toBeVisible();
+  expect((await cameraOf(clouds, 'Living room'))['wifi']).toBe('Berg guests');
+  await close(wifi);
+
+  await openSetting(details, 'Recording settings');
+  const plan = page.locator('app-device-recording');
+  await plan.getByRole('button', { name: 'Add rule' }).click();
+  await expect(plan.getByRole('button', { name: 'Save', exact: true })).toBeDisabled();
+  for (const name of ['Recording start', 'Recording end']) {
+    await plan.getByRole('button', { name }).click();
+    await page.locator('app-time-picker').getByRole('button', { name: 'Ok' }).click();
+    await expect(page.locator('app-time-picker')).toHaveCount(0);
+  }
+  for (const day of ['Friday', 'Monday']) await plan.getByRole('button', { name: day }).click();
+  await save(plan);
+  await expect(plan.getByRole('button', { name: 'Monday' })).toHaveAttribute('aria-pressed', 'true');
+  const channels = (await cameraOf(clouds, 'Living room'))['channels'] as { plan?: object[] }[];
+  expect(Object.values(channels)[0]!.plan).toEqual([expect.objectContaining({ beginTime: expect.stringMatching(/^\d\d:\d\d:00$/), period: 'Monday,Friday' })]);
+  await close(plan);
+
+  await openSetting(details, 'Password settings');
+  const password = page.locator('app-device-password');
+  await password.getByLabel('Old password').fill(String(before['password']));
+  await password.getByLabel('New password').fill('New1234!');
+  await save(password);
+  await expect(password.getByLabel('New password')).toHaveValue('');
+  expect((await cameraOf(clouds, 'Living room'))['password']).toBe('New1234!');
+  await close(password);
+
+  await openSetting(details, 'Local storage settings');
+  const card = page.locator('app-device-localstorage');
+  await card.getByRole('button', { name: 'Format storage' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Yes' }).click();
+  await expect(card.getByText('Formatting')).toBeVisible();
+  await clouds.forward(10_000);
+  await card.getByRole('button', { name: 'Update' }).click();
+  await expect(card.getByText('0 B (0.0%)')).toBeVisible();
+});
+
+test('a plan that cannot be read cannot be emptied, and an update is followed to its end', async ({ page, clouds }) => {
+  await page.clock.install();
+  await openPage(page, 'Home', 'Dahua devices');
+  const details = await openCamera(page, 'Living room');
+  await clouds.fail({ match: 'queryLocalRecordPlan', status: 503 });
+  await openSetting(details, 'Recording settings');
+  const plan = page.locator('app-device-recording');
+  await expect(plan.getByRole('button', { name: 'Retry' })).toBeVisible();
+  await expect(plan.getByRole('button', { name: 'Save', exact: true })).toBeDisabled();
+  await expect(plan.getByRole('button', { name: 'Add rule' })).toHaveCount(0);
+  await clouds.recover();
+  await close(plan);
+
+  await openSetting(details, 'Check version update');
+  const firmware = page.locator('app-device-update');
+  await firmware.getByText('Update', { exact: true }).click();
+  /** The screen asks every five seconds. */
+  const follow = (text: string) =>
+    expect(async () => {
+      await page.clock.runFor(5000);
+      await expect(firmware.getByText(text)).toBeVisible({ timeout: 1000 });
+    }).toPass({ timeout: 15_000 });
+  await follow('Downloading update...');
+  await clouds.forward(12_000);
+  await follow('Upgrading device...');
+  await clouds.forward(12_000);
+  await follow('Current version is the latest');
+  await close(firmware);
+});

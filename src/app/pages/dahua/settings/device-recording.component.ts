@@ -1,0 +1,128 @@
+import { Component, computed, inject, input, signal, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { LoggerService } from '#core/logger.service';
+import { ownModal } from '#core/modals';
+import { oneAtATime } from '#core/one-at-a-time';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { Unsaved } from '#core/unsaved';
+import type { DahuaDevice, RecordRule } from '#panel/dahua/camera-records';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+import { LoadedDirective } from '#ui/loaded.directive';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { RefreshButtonComponent } from '#ui/refresh-button.component';
+import { TimeButtonComponent } from '#ui/time-button.component';
+import { cameraSetting } from './camera-setting.ts';
+
+/** As the platform calls them. */
+const DAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'] as const;
+const NAMES = DAYS.map(day => ({ day, text: day.toUpperCase() as TextKey }));
+
+/** Times are empty until they are chosen. */
+interface Rule {
+  id: number;
+  beginTime: string;
+  endTime: string;
+  period: readonly string[];
+}
+
+const toRule = ({ beginTime, endTime, period }: RecordRule, index: number): Rule => ({
+  id: index + 1,
+  beginTime,
+  endTime,
+  period: period.split(',').filter(Boolean),
+});
+const toRecord = ({ beginTime, endTime, period }: Rule): RecordRule => ({ beginTime, endTime, period: period.join(',') });
+
+/** When a channel records to the camera's memory card. */
+@Component({
+  selector: 'app-device-recording',
+  templateUrl: './device-recording.component.html',
+  imports: [
+    BusyButtonComponent,
+    IonButton,
+    IonCard,
+    IonFooter,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    LoadedDirective,
+    ModalFrameComponent,
+    RefreshButtonComponent,
+    TimeButtonComponent,
+    TranslatePipe,
+  ],
+})
+export class DeviceRecordingComponent implements OnInit {
+  readonly own = ownModal();
+  private readonly logger = inject(LoggerService);
+  private readonly unsaved = inject(Unsaved);
+
+  readonly device = input.required<DahuaDevice>();
+  readonly channelId = input.required<string>();
+  private readonly setting = cameraSetting(this.device);
+
+  protected readonly NAMES = NAMES;
+  protected readonly recordingRules = signal<readonly Rule[]>([]);
+  private readonly hasChanges = signal(false);
+  protected readonly work = oneAtATime<'save'>();
+
+  protected readonly plan = this.setting.read(async (sdk, deviceId) => {
+    const { rules } = await sdk.queryLocalRecordPlan(deviceId, this.channelId());
+    this.setting.log('DAHUA_DEVICE_GET_LOCAL_RECORD', { recording: rules });
+    this.recordingRules.set(rules.map(toRule));
+    this.hasChanges.set(false);
+    return rules;
+  });
+  /** Only a plan that was read can be saved: else the camera would lose its own. */
+  protected readonly canSave = computed(() => {
+    const plan = this.plan.state();
+    return plan.status === 'ready' && !plan.outdated && !this.plan.isReading() && this.recordingRules().every(rule => rule.beginTime && rule.endTime);
+  });
+
+  ngOnInit(): void {
+    this.own.guard(async () => !this.work.running() && (!this.hasChanges() || this.unsaved.ask()));
+    void this.plan.run();
+  }
+
+  protected addRule(): void {
+    this.edit(rules => [...rules, { id: Math.max(0, ...rules.map(({ id }) => id)) + 1, beginTime: '', endTime: '', period: [] }]);
+  }
+
+  protected removeRule({ id }: Rule): void {
+    this.edit(rules => rules.filter(rule => rule.id !== id));
+  }
+
+  protected change({ id }: Rule, change: Partial<Rule>): void {
+    this.edit(rules => rules.map(rule => (rule.id === id ? { ...rule, ...change } : rule)));
+  }
+
+  protected toggle(rule: Rule, day: string): void {
+    const chosen = rule.period.includes(day) ? rule.period.filter(other => other !== day) : [...rule.period, day];
+    this.change(rule, { period: DAYS.filter(name => chosen.includes(name)) });
+  }
+
+  private edit(change: (rules: readonly Rule[]) => readonly Rule[]): void {
+    this.recordingRules.update(change);
+    this.hasChanges.set(true);
+  }
+
+  protected setRecording(): Promise<void> {
+    return this.work.run('save', async () => {
+      const rules = this.recordingRules().map(toRecord);
+      try {
+        await this.setting.ask((sdk, deviceId) => sdk.setLocalRecordPlanRules(deviceId, this.channelId(), rules));
+        this.setting.log('DAHUA_DEVICE_SET_LOCAL_RECORD', { rules });
+        this.setting.saved();
+      } catch (error) {
+        this.logger.tell(error);
+      }
+      await this.plan.run();
+    });
+  }
+}

@@ -1,0 +1,122 @@
+import { Component, inject, input, type OnInit } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { LoggerService } from '#core/logger.service';
+import { ownModal } from '#core/modals';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { DahuaDevice } from '#panel/dahua/camera-records';
+import { LoadedDirective } from '#ui/loaded.directive';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { RefreshButtonComponent } from '#ui/refresh-button.component';
+import { cameraSetting } from './camera-setting.ts';
+import { MonthDayComponent } from './month-day.component.ts';
+import { TIMEZONES } from './timezones.ts';
+
+/** Summer time, for cameras that have none yet. */
+const [START, END] = ['03-01 00:00:00', '11-01 00:00:00'];
+
+/** The time by which a camera stamps its pictures. */
+@Component({
+  selector: 'app-device-timezone',
+  template: `
+    <app-modal-frame [heading]="'DAHUA_DEVICE_TIMEZONE_SETTINGS' | tp" [formGroup]="form" [save]="isRead() ? setTimeZone : undefined">
+      <app-refresh-button slot="bar" [of]="zone" />
+      <ng-container *appLoaded="zone">
+        <ion-select
+          formControlName="areaIndex"
+          fill="outline"
+          labelPlacement="floating"
+          [label]="'DAHUA_DEVICE_TIMEZONE' | tp"
+          [interfaceOptions]="{ cssClass: 'wide-alert', header: 'DAHUA_DEVICE_TIMEZONE' | tp }"
+          [okText]="'OK' | tp"
+          [cancelText]="'CANCEL' | tp"
+        >
+          @for (zone of TIMEZONES; track zone.areaIndex) {
+            <ion-select-option [value]="zone.areaIndex">{{ zone.city }}</ion-select-option>
+          }
+        </ion-select>
+        <ion-card class="settings">
+          <ion-item lines="none">
+            <ion-toggle formControlName="hasSummerTime">{{ 'DAHUA_DEVICE_DST' | tp }}</ion-toggle>
+          </ion-item>
+        </ion-card>
+        @if (form.value.hasSummerTime) {
+          <app-month-day [label]="'DAHUA_DEVICE_DST_START' | tp" [control]="form.controls.start" />
+          <app-month-day [label]="'DAHUA_DEVICE_DST_END' | tp" [control]="form.controls.end" />
+        }
+      </ng-container>
+    </app-modal-frame>
+  `,
+  styles: `
+    ion-card {
+      margin: 0;
+    }
+  `,
+  imports: [
+    IonCard,
+    IonItem,
+    IonSelect,
+    IonSelectOption,
+    IonToggle,
+    LoadedDirective,
+    ModalFrameComponent,
+    MonthDayComponent,
+    ReactiveFormsModule,
+    RefreshButtonComponent,
+    TranslatePipe,
+  ],
+})
+export class DeviceTimezoneComponent implements OnInit {
+  readonly own = ownModal();
+  private readonly logger = inject(LoggerService);
+  private readonly tp = inject(TranslatePipe);
+
+  readonly device = input.required<DahuaDevice>();
+  private readonly setting = cameraSetting(this.device);
+
+  protected readonly TIMEZONES = TIMEZONES;
+  protected readonly form = new FormGroup({
+    areaIndex: new FormControl<number | null>(null),
+    hasSummerTime: new FormControl(false, { nonNullable: true }),
+    // Texts of month, day and time: as a date of some year, an hour that is skipped there would move.
+    start: new FormControl(START, { nonNullable: true }),
+    end: new FormControl(END, { nonNullable: true }),
+  });
+
+  protected readonly zone = this.setting.read(async (sdk, deviceId) => {
+    const config = await sdk.timeZoneQueryByDay(deviceId);
+    this.setting.log('DAHUA_DEVICE_GET_TIMEZONE', { config });
+    const { areaIndex, timeZone, beginSunTime, endSunTime } = config;
+    const isGiven = [areaIndex, timeZone].every(value => String(value ?? '').trim());
+    const zone = isGiven && TIMEZONES.find(zone => zone.areaIndex === Number(areaIndex) && zone.timeZone === Number(timeZone));
+    this.form.reset({
+      areaIndex: zone ? zone.areaIndex : null,
+      ...(beginSunTime && endSunTime && { hasSummerTime: true, start: beginSunTime, end: endSunTime }),
+    });
+    return config;
+  });
+  protected readonly isRead = () => this.zone.state().status === 'ready';
+
+  ngOnInit(): void {
+    void this.zone.run();
+  }
+
+  protected readonly setTimeZone = async (): Promise<void> => {
+    const { areaIndex, hasSummerTime, start, end } = this.form.getRawValue();
+    const zone = TIMEZONES.find(zone => zone.areaIndex === areaIndex);
+    if (!zone) {
+      const header = this.tp.transform('DAHUA_DEVICE_TIMEZONE');
+      await this.logger.presentConfirmALert(header, this.tp.transform('FIELD_REQUIRED'), true);
+      return;
+    }
+    const [from, to] = hasSummerTime ? [start, end] : [null, null];
+    await this.setting.ask((sdk, deviceId) => sdk.timeZoneConfigByDay(deviceId, zone.areaIndex, zone.timeZone, from, to));
+    this.setting.log('DAHUA_DEVICE_SET_TIMEZONE', { deviceTimeZone: zone, deviceDST: hasSummerTime });
+    this.form.markAsPristine();
+    this.setting.saved();
+  };
+}
