@@ -101,8 +101,12 @@ test('what the screen says of a card holds at the door', async ({ page, clouds }
   await active.click();
   await expect(page.getByText('Hub is offline')).toBeVisible();
   await expect(active).toBeChecked();
+  // The second time the hub takes it, but not the record that tells of it.
+  await clouds.fail({ service: 'hub', match: 'PUT', status: 403, body: { message: 'Forbidden' }, times: 1 });
   await active.click();
-  await expect.poll(() => card('CA4D0001')).toMatchObject({ enabled: false });
+  await expect(page.getByText("You don't have a permission")).toBeVisible();
+  await expect(active).not.toBeChecked();
+  expect(await card('CA4D0001')).toMatchObject({ enabled: false });
   await modal(page).getByRole('button', { name: 'Close' }).click();
   await modal(page).getByRole('button', { name: 'Close' }).click();
   await expect(row(page, "Anna's card")).toContainText('Inactive');

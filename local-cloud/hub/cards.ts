@@ -5,6 +5,8 @@ import { aboutPart } from './events.ts';
 import { found, newId, notFound, Refusal, type HubCloud } from './hub-cloud.ts';
 import type { Card, CardOperation, Hub } from './state.ts';
 
+/** Milliseconds. An app that was closed meanwhile never ends it. */
+const HUB_WAITS = 120_000;
 /** An app is told each of them twice: to choose a keypad, then to bring the card. */
 const STEPS = ['SELECT_KEYPAD', 'SELECT_KEYPAD', 'PUT_CARD_TO_KEYPAD', 'PUT_CARD_TO_KEYPAD'] as const;
 
@@ -18,6 +20,9 @@ export function cards(cloud: HubCloud): Answers {
     if (hub.cardOperation) throw new Refusal(409, 'Access card operation already in progress');
     const token = randomUUID();
     hub.cardOperation = { token, kind, card, asked: 0 };
+    cloud.later(HUB_WAITS, () => {
+      if (hub.cardOperation?.token === token) hub.cardOperation = null;
+    });
     return { token };
   };
 

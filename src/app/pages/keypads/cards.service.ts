@@ -58,6 +58,8 @@ export class Cards {
       () => this.hub.order('sendCommandToEntity', { entityId: id, entityType: 'ACCESS_CARD', command: enabled ? 'ENABLE_ACCESS_CARD' : 'DISABLE_ACCESS_CARD' }),
       async () => (await cardRecord(id).read(this.hub)).enabled === enabled,
     );
+    // The keypads know it now, whatever becomes of the record.
+    this.cards.update(cards => cards.map(card => (card.id === id ? { ...card, enabled } : card)));
     await this.change(id, card => ({ ...card, enabled }));
   }
 
