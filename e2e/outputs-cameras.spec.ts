@@ -48,7 +48,17 @@ test('pictures of a camera that stand on later pages show; one is taken, one del
   await openPage(page, 'Home', 'Cameras');
   const garden = page.locator('ion-segment-button', { hasText: 'Garden' });
   const tiles = page.locator('.tile');
-  await garden.click();
+  await expect(tiles.first()).toBeVisible();
+  // A swipe over a picture doesn't open it. The first leads to "Living room".
+  await page.getByRole('button', { name: 'Change view' }).click();
+  for (let swipe = 0; swipe < 2; swipe++) {
+    await page.mouse.move(300, 400);
+    await page.mouse.down();
+    await page.mouse.move(120, 410, { steps: 4 });
+    await page.mouse.up();
+  }
+  await expect(garden).toHaveClass(/segment-button-checked/);
+  await expect(page.locator('ion-modal')).toHaveCount(0);
   await expect(tiles).toHaveCount(15);
   await expectAccessible(page);
 

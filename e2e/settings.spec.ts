@@ -6,6 +6,8 @@ const HOME = '001D94061A01';
 const ANNA = 'anna@example.com';
 const ADDED = ['+47 900 00 101', '+47 900 00 102', '', '', '+4790000105', ''];
 
+test.describe.configure({ timeout: 120_000 }); // each tells a long story
+
 async function openSettings(page: Page, system: string): Promise<void> {
   await openPage(page, system, 'Options');
   await page.getByRole('button', { name: 'System settings' }).click();
@@ -93,7 +95,6 @@ test('a panel is renamed with its code, and deleted though the answer is lost', 
 });
 
 test('a name may hold any sign; without the server nothing changes; who leaves a hub leaves the others in it', async ({ page, clouds }) => {
-  test.slow();
   await openSettings(page, 'Cabin');
   const rename = async (from: string, to: string) => {
     await page.getByRole('button', { name: 'Update panel name' }).click();
@@ -185,7 +186,6 @@ test('a panel is placed on the map: found, then dragged; without the map nothing
 });
 
 test('each card fails alone, and says nothing that was not read; another language starts the app anew', async ({ page, clouds }) => {
-  test.slow();
   await signIn(page);
   const open = async (system: string, entry: string) => {
     await card(page, system).getByRole('button').click();

@@ -1,6 +1,6 @@
 // Which drawing of src/device-art shows which device. A photograph may take a drawing's place: the app asks only for the names.
 
-/** By the type numbers of the Crow cloud. */
+/** By the type numbers of the Crow cloud, and the classes of what PowerManage panels switch. */
 export const CROW_DEVICES = {
   49: 'motion',
   50: 'contact',
@@ -18,6 +18,8 @@ export const CROW_DEVICES = {
   89: 'relay',
   153: 'keypad',
   161: 'lock',
+  LIGHT: 'light',
+  SWITCH: 'socket',
 };
 
 /** By the subtypes that PowerManage servers tell, and the models of their panels. */

@@ -2,6 +2,8 @@ import { Injectable, inject } from '@angular/core';
 import { LoggerService } from '#core/logger.service';
 import { SessionService, type OpenPanel } from '#core/session.service';
 
+export type PanelOf<Type extends OpenPanel['type']> = Extract<OpenPanel, { type: Type }>;
+
 /**
  * The panel whose pages these are. The shell makes one anew for each panel that is opened, so that nothing that is tapped here
  * reaches another home.
@@ -45,6 +47,14 @@ export class CurrentPanel {
       await this.failed(error);
       throw error;
     }
+  }
+
+  /** The same for what only one vendor's panels have. */
+  askOf<Type extends OpenPanel['type'], Reply>(type: Type, call: (panel: PanelOf<Type>) => Promise<Reply>): Promise<Reply> {
+    return this.ask(async panel => {
+      if (panel.type !== type) throw new Error(`No ${type} panel is open`);
+      return call(panel as PanelOf<Type>);
+    });
   }
 
   /** Its tokens may be old when another panel is open: they are renewed on the way. */

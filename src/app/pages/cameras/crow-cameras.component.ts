@@ -84,6 +84,7 @@ export class CrowCamerasComponent implements OnInit {
   }
 
   private pressed?: PointerEvent;
+  private hasSwiped = false;
 
   protected press(event: PointerEvent): void {
     this.pressed = event;
@@ -96,9 +97,13 @@ export class CrowCamerasComponent implements OnInit {
     const choices = this.choices();
     const next = choices?.[choices.indexOf(this.camera()) - Math.sign(across)];
     if (next) this.chosen.set(next.id);
+    // A mouse clicks, too, on the picture below it.
+    this.hasSwiped = true;
+    setTimeout(() => (this.hasSwiped = false));
   }
 
   protected async open(pictures: readonly Picture[], pictureIndex: number): Promise<void> {
+    if (this.hasSwiped) return;
     const panel = await this.current.read();
     if (panel.type !== 'crow') return;
     const { PictureViewPage } = await import('#ui/picture-view.page');

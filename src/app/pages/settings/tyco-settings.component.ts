@@ -10,15 +10,15 @@ import { InvitationService } from '#core/invitation.service';
 import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { buildPanelKey } from '#core/panel-key';
-import type { OpenPanel } from '#core/session.service';
 import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
-import { CurrentPanel } from '#panel/current-panel';
+import { CurrentPanel, type PanelOf } from '#panel/current-panel';
 import { SdkService } from '#sdk/sdk.service';
 import { LoadedDirective } from '#ui/loaded.directive';
 import { linesOf, type StatusLine } from '#ui/status-row';
 import { StatusRowsComponent } from '#ui/status-rows.component';
+import { WayComponent } from '#ui/way.component';
 import { Leaving } from './leaving.ts';
 import { PanelName } from './panel-name.ts';
 import { PanelPlace } from './panel-place.ts';
@@ -61,8 +61,6 @@ const FEATURES: readonly (readonly [label: TextKey, field: string | ((set: Featu
   ['PARTITIONS', ({ partitions }) => partitions?.is_enabled],
 ];
 
-type PowerManage = Extract<OpenPanel, { type: 'tyco' }>;
-
 /** What a PowerManage server and the back office know of a panel. */
 @Component({
   selector: 'app-tyco-settings',
@@ -78,6 +76,7 @@ type PowerManage = Extract<OpenPanel, { type: 'tyco' }>;
     PreferencesCardComponent,
     StatusRowsComponent,
     TranslatePipe,
+    WayComponent,
   ],
 })
 export class TycoSettingsComponent implements OnInit {
@@ -92,12 +91,12 @@ export class TycoSettingsComponent implements OnInit {
   private readonly tp = inject(TranslatePipe);
 
   protected readonly info = load(
-    () => this.ask(panel => this.read(panel)),
+    () => this.current.askOf('tyco', panel => this.read(panel)),
     error => void this.logger.handleError(error),
   );
   /** Old servers know of none. */
   protected readonly features = load<FeatureSet>(
-    () => this.ask(async ({ tyco }) => (tyco.apiVersion > 4 ? FeatureSet.parse(await this.sdk.getFeatureSet(tyco)) : {})),
+    () => this.current.askOf('tyco', async ({ tyco }) => (tyco.apiVersion > 4 ? FeatureSet.parse(await this.sdk.getFeatureSet(tyco)) : {})),
     error => void this.logger.handleError(error),
   );
 
@@ -109,7 +108,7 @@ export class TycoSettingsComponent implements OnInit {
     await Promise.all([this.info.run(), this.features.run()]);
   }
 
-  private async read({ name, id, tyco }: PowerManage) {
+  private async read({ name, id, tyco }: PanelOf<'tyco'>) {
     if (!(tyco.apiVersion > 0)) throw new Error('The version of the server is unknown');
     const [info, system] = await Promise.all([this.sdk.getPanelInfoTyco(tyco), this.office.findSystem(id)]);
     const { features, ...panel } = Info.parse(info);
@@ -154,15 +153,8 @@ export class TycoSettingsComponent implements OnInit {
 
   /** Old servers keep no names. */
   private async renameAtServer(alias: string): Promise<void> {
-    await this.ask(async ({ id, tyco }) => {
+    await this.current.askOf('tyco', async ({ id, tyco }) => {
       if (tyco.apiVersion > 4) await this.sdk.updateTycoPanelName({ ...tyco, body: { panel_serial: id, alias } });
-    });
-  }
-
-  private ask<Reply>(call: (panel: PowerManage) => Promise<Reply>): Promise<Reply> {
-    return this.current.ask(async panel => {
-      if (panel.type !== 'tyco') throw new Error('No PowerManage panel is open');
-      return call(panel);
     });
   }
 }
