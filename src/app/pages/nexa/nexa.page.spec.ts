@@ -1,0 +1,123 @@
+import { appear, click, enterPage, find, settle, told } from '#testing/page';
+import { EncryptionService } from '#core/encryption.service';
+import { FirebaseService } from '#core/firebase.service';
+import { InvitationService } from '#core/invitation.service';
+import type { AccountRecord, SystemRecord } from '#core/records';
+import { EventSockets, type EventListener } from '#platform/event-socket';
+import { Store } from '#platform/store';
+import type { NexaNode } from './nexa-records.ts';
+import { NexaPage } from './nexa.page.ts';
+import { NexaService } from './nexa.service.ts';
+
+const plug = (id: string, value: boolean): NexaNode => ({
+  ...{ id, name: `Plug ${id}`, type: 'ZWave', roomId: '1', hideInApp: false, tags: [] },
+  capabilities: ['switchBinary'],
+  lastEvents: { switchBinary: { value, time: null } },
+});
+const system = (fields: Partial<SystemRecord>): SystemRecord => ({
+  ...{ id: 'home', serialNumber: 'AABB', contractState: 'Accepted', cUserEmail: 'anna@example.com' },
+  ...fields,
+});
+
+const nexa = {
+  authToNexa: vi.fn(),
+  getConnectedBridges: vi.fn(async () => ['A', 'B'].map(id => ({ id, name: `Bridge ${id}` }))),
+  getRooms: vi.fn(async () => [{ id: '1', name: 'Hall' }]),
+  getNodes: vi.fn(),
+  order: vi.fn(),
+};
+const firebase = { updateNexaInSystem: vi.fn(async () => undefined) };
+let stream: EventListener;
+const logins: object[] = [];
+
+async function open(fields: Partial<SystemRecord> = { nexa: { email: 'n@example.com', password: 'cipher' } }, person = 'anna'): Promise<HTMLElement> {
+  sessionStorage.setItem('signed-in', person);
+  const user = { uid: person, email: `${person}@example.com` } as AccountRecord;
+  await new Store().write({ user, macAndName: 'Home-crow-aabb', access_token: 't', nexaToken: 'old' });
+  const providers = [
+    { provide: NexaService, useValue: nexa },
+    { provide: FirebaseService, useValue: firebase },
+    { provide: InvitationService, useValue: { findSystem: async () => system(fields) } },
+    // The key holds 8 characters.
+    {
+      provide: EncryptionService,
+      useValue: { decrypt: async () => 'pass:word', encrypt: async (text: string) => (text.length > 8 ? '' : `cipher of ${text.length}`) },
+    },
+    { provide: EventSockets, useValue: { open: (_: string, listener: EventListener) => ((stream = listener), () => undefined) } },
+  ];
+  const page = await enterPage(NexaPage, { providers });
+  await settle();
+  return page;
+}
+const pass = async (milliseconds: number) => {
+  await new Promise(resolve => setTimeout(resolve, milliseconds));
+  await settle();
+};
+const stateOf = (page: HTMLElement) => find(page, '.tile').querySelector('b')?.textContent;
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  logins.length = 0;
+  nexa.authToNexa.mockResolvedValue('accepted');
+  nexa.getNodes.mockResolvedValue([plug('1', false)]);
+  nexa.order.mockResolvedValue(undefined);
+});
+
+it('reads once for a burst of events, and again for what was told meanwhile', async () => {
+  const page = await open();
+  stream.connected((name, message) => logins.push({ name, message }));
+  expect(logins).toEqual([{ name: 'login', message: { user: 'n@example.com', password: 'pass:word', bridges: ['A'] } }]);
+  await pass(200);
+  nexa.getNodes.mockClear();
+
+  let answer = (_: NexaNode[]): void => undefined;
+  nexa.getNodes.mockReturnValueOnce(new Promise(resolve => (answer = resolve))).mockResolvedValue([plug('1', true)]);
+  for (let event = 0; event < 5; event++) stream.told('{"capability":"switchBinary"}');
+  stream.told('{"event":"heartbeat"}');
+  await new Promise(resolve => setTimeout(resolve, 200));
+  expect(nexa.getNodes).toHaveBeenCalledTimes(1);
+  stream.told('{"capability":"notificationWater"}');
+  await new Promise(resolve => setTimeout(resolve, 200));
+  expect(nexa.getNodes).toHaveBeenCalledTimes(1);
+  answer([plug('1', false)]);
+  await pass(50);
+  expect(nexa.getNodes).toHaveBeenCalledTimes(2);
+  expect(stateOf(page)).toBe('On');
+});
+
+it('shows nothing of one bridge under the name of another', async () => {
+  const page = await open();
+  let answer = (_: NexaNode[]): void => undefined;
+  nexa.getNodes.mockImplementation(({ bridgeId }) => (bridgeId === 'A' ? new Promise(resolve => (answer = resolve)) : Promise.resolve([plug('7', true)])));
+  stream.told('switchBinary');
+  await new Promise(resolve => setTimeout(resolve, 200));
+  find(page, '.page-tools ion-button').click(); // while it reads, the page never counts as settled
+  (await appear(document.body, 'ion-action-sheet button', 'Bridge B')).click();
+  await vi.waitFor(() => expect(nexa.getNodes).toHaveBeenLastCalledWith(expect.objectContaining({ bridgeId: 'B' })));
+  answer([plug('1', true)]);
+  await pass(50);
+  expect([...page.querySelectorAll('.tile strong')].map(({ textContent }) => textContent)).toEqual(['Plug 7']);
+  expect(await new Store().get('selectedBridgeId')).toBe('B');
+});
+
+it('keeps no password on the phone, and writes none that could not be read again', async () => {
+  const page = await open({ nexa: { email: 'n@example.com', password: '' } }); // half an account is none
+  expect(await new Store().get('nexaToken')).toBeNull();
+  told().typed.push({ email: 'n@example.com', pw: 'far too long' });
+  await click(page, 'app-busy-button ion-button', 'Add Nexa account');
+  expect([told().toasts, nexa.authToNexa.mock.calls, firebase.updateNexaInSystem.mock.calls]).toEqual([['Something went wrong'], [], []]);
+  told().typed.push({ email: 'n@example.com', pw: 'short' });
+  await click(page, 'app-busy-button ion-button', 'Add Nexa account');
+  expect(firebase.updateNexaInSystem.mock.calls).toEqual([['home', { email: 'n@example.com', password: 'cipher of 5' }]]);
+  expect(stateOf(page)).toBe('Off');
+});
+
+it.each([
+  ['anna', ['Wrong credentials'], ['Nexa authentication'], true],
+  ['jonas', ['Nexa integration is not set up yet. Contact the System owner for help.'], [], false],
+])('a refused account is only for its owner to replace: %s', async (person, toasts, questions, mayConnect) => {
+  nexa.authToNexa.mockResolvedValue('refused');
+  const page = await open(undefined, person);
+  expect([told().toasts, told().questions]).toEqual([toasts, questions]);
+  expect(page.textContent.includes('Add Nexa account')).toBe(mayConnect);
+});
