@@ -5,14 +5,15 @@ const HOME = '001D94061A01';
 const [GARDEN, DOORBELL] = ['7A0C2YRD0002', '7A0C3BEL0003'];
 const PHONE = { native: 'android', app: { name: 'Home', packageName: 'com.example.home', versionNumber: '3.0.0', versionCode: '7' } };
 
-const aPhone = (page: Page) => page.addInitScript(phone => (localStorage['simulated-phone'] ??= JSON.stringify(phone)), PHONE);
+const aPhone = (page: Page, more: object = {}) =>
+  page.addInitScript(phone => (localStorage['simulated-phone'] ??= JSON.stringify(phone)), { ...PHONE, ...more });
 const call = { mac: HOME, deviceId: DOORBELL, channelId: '0', msgType: 'callBellEvent' };
 const ring = (clouds: Clouds) => clouds.push({ panel: HOME, group: 'doorbell_call', info: 'Somebody rings', ...call });
 const viewers = async (clouds: Clouds) =>
   Object.values((await clouds.state()).cameras.viewers as Record<string, { deviceId: string }>).map(one => one.deviceId);
 const live = (page: Page) => page.locator('app-live-view', { hasText: 'Front door' });
 
-test('who rings is seen at once: at another panel, and when the app was closed', async ({ page, clouds }) => {
+test('who rings is seen at once, also at another panel', async ({ page, clouds }) => {
   await aPhone(page);
   await openPage(page, 'Cabin', 'Events');
   await expect.poll(() => ring(clouds)).toEqual({ 'anna@example.com': 1 });
@@ -33,20 +34,21 @@ test('who rings is seen at once: at another panel, and when the app was closed',
   await live(page).getByRole('button', { name: 'Close' }).click();
   await expect.poll(() => viewers(clouds)).toEqual([]);
   await expect(page).toHaveURL(/Cabin.*\/events/);
+});
 
-  // The app was closed: a tap on the message opens it.
-  await page.goto('about:blank');
-  await page.addInitScript(openedBy => {
-    if (!sessionStorage['opened']) localStorage['simulated-phone'] = JSON.stringify({ ...JSON.parse(localStorage['simulated-phone']), openedBy });
-    sessionStorage['opened'] = 'yes';
-  }, call);
+test('a tap on the message of a ring opens the app and the door, once', async ({ page, clouds }) => {
+  await aPhone(page, { openedBy: call });
+  // The panel that was open when the app was closed opens again, below the live picture.
+  const last = JSON.stringify({ 'app.macAndName': JSON.stringify('Lake-crow-001D94061A02') });
+  await page.addInitScript(last => (localStorage['app.lastPanel'] ??= last), last);
   await signIn(page);
-  await expect(picture).toBeVisible();
+  await page.waitForURL('**/control');
+  await expect(live(page).getByRole('img', { name: 'Front door' })).toBeVisible();
   await expect(page.locator('app-live-view')).toHaveCount(1);
   await live(page).getByRole('button', { name: 'Close' }).click();
 
   await clouds.change({ cameras: { devices: { [DOORBELL]: null } } });
-  await ring(clouds);
+  await expect.poll(() => ring(clouds)).toEqual({ 'anna@example.com': 1 });
   await expect(page.getByRole('alertdialog')).toContainText('Device not available');
   expect(await viewers(clouds)).toEqual([]);
 });
@@ -90,10 +92,10 @@ test('tokens of cameras that ran out are renewed unseen', async ({ page, clouds 
   await choose(page, 'Dahua devices');
   await expect(page.getByRole('heading', { name: 'CAM121' })).toBeAttached();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
-  const { documents, cameras } = await clouds.state();
+  const { cameras } = await clouds.state();
   const ids = Object.keys(cameras.devices).filter(id => cameras.devices[id].accounts.includes(HOME));
   expect(ids).toHaveLength(25);
-  expect(documents['DahuaDevices/home'].devices).toEqual(ids);
+  await expect.poll(async () => (await clouds.state()).documents['DahuaDevices/home'].devices).toEqual(ids);
 });
 
 test('without the platform of the cameras the home is armed as ever', async ({ page, clouds }) => {

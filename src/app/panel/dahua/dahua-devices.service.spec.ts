@@ -55,8 +55,10 @@ beforeEach(() => {
 });
 
 it('lists all cameras in their order and in the record of the panel; who comes back waits for no token', async () => {
-  const { found, failure } = await cameras().getDevicesList();
+  const service = cameras();
+  const { found, failure } = await service.getDevicesList();
   expect([found.map(({ deviceId }) => deviceId), failure]).toEqual([ids(25), undefined]);
+  await service.recorded;
   expect(record.save).toHaveBeenCalledWith({ id: 'doc', created: '2020', panel: 'HOME', devices: ids(25) });
   asked = ['reopened'];
   await cameras().getDevicesList();
@@ -71,7 +73,9 @@ it('leaves the record alone when cameras are missing in the answer', async () =>
 
 it('shows the cameras although their record cannot be written', async () => {
   record.save.mockRejectedValue(new Error('offline'));
-  expect((await cameras().getDevicesList()).failure).toBeUndefined();
+  const service = cameras();
+  expect((await service.getDevicesList()).failure).toBeUndefined();
+  await service.recorded;
   expect(told().log).toEqual([expect.objectContaining({ title: 'offline' })]);
 });
 

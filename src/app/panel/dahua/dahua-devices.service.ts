@@ -24,6 +24,9 @@ export class DahuaDevicesService {
   /** Without it, play buttons stay away. */
   readonly canPlay = inject(CameraPhone).canPlay.asReadonly();
 
+  /** The latest list stands in the panel's record, which push messages follow; or it failed. Nobody waits for it to see cameras. */
+  recorded = Promise.resolve();
+
   /** `panel`: tells the panel's id. */
   constructor(panel: () => Promise<string>) {
     this.panel = panel;
@@ -47,12 +50,12 @@ export class DahuaDevicesService {
 
   /**
    * All cameras, in the platform's order. When fewer came than it has, these come with a failure: then nobody may take the others
-   * for deleted. Push messages follow the list, so it is written to the panel's record.
+   * for deleted.
    */
   async getDevicesList(): Promise<Gathered<DahuaDevice[]>> {
     const { cameras, total } = await this.ask(listAll);
     if (cameras.length < total) return new Gathered(cameras, new Error(`Only ${cameras.length} of ${total} cameras were listed`));
-    await this.saveOrUpdateDahuaDevice(cameras).catch(error => this.logger.handleError(error));
+    this.recorded = this.recorded.then(() => this.saveOrUpdateDahuaDevice(cameras)).catch(error => this.logger.handleError(error));
     return new Gathered(cameras);
   }
 

@@ -1,6 +1,9 @@
+import type { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { firstValueFrom } from 'rxjs';
+import { CameraPhone, NO_CAMERAS } from '#platform/camera-phone';
 import { Http, type HttpRequest } from '#platform/http';
 import { SETTINGS } from '#platform/settings';
 import { DahuaSDKService } from './dahua-sdk.service.ts';
@@ -8,8 +11,8 @@ import { DahuaSDKService } from './dahua-sdk.service.ts';
 const { cameraAppId, cameraAppSecret, cameraPlatformUrl } = SETTINGS;
 const send = vi.fn<(request: HttpRequest) => Promise<unknown>>();
 
-function service(): DahuaSDKService {
-  TestBed.configureTestingModule({ providers: [{ provide: Http, useValue: { send } }] });
+function service(providers: Provider[] = []): DahuaSDKService {
+  TestBed.configureTestingModule({ providers: [{ provide: Http, useValue: { send } }, ...providers] });
   const sdk = TestBed.runInInjectionContext(() => new DahuaSDKService());
   sdk.setAdminToken('admin');
   sdk.setSubAccountToken('open-1', 'own');
@@ -129,5 +132,18 @@ describe('in a browser', () => {
     expect([await sdk.getToken(), await sdk.getSubAccountToken('open-1')]).toEqual(['admin', 'own']);
     answer({ code: '0', msg: 'OK', data: { accessToken: 'other' } });
     expect([await sdk.getSubAccountToken('open-2'), await sdk.getSubAccountToken('open-1')]).toEqual(['other', 'own']);
+  });
+
+  it('knows nothing of what takes a phone, in a release', async () => {
+    const phone = { hasPlugin: async () => false, cameras: async () => NO_CAMERAS };
+    const sdk = service([{ provide: CameraPhone, useValue: phone }]);
+    await sdk.initializeSDK();
+    await sdk.startSearchService();
+    expect(await sdk.getSnapShot({ deviceId: 'A' }, '0')).toBe('null');
+    expect(await sdk.parseQRcode('{SN:1}')).toEqual({ nc: null, sc: null, sn: null, mode: null });
+    expect(await sdk.getDevicesList('open-1', 1, 10)).toEqual({ count: 0, total: 0, deviceList: [] });
+    await expect(sdk.getDeviceNetInfo('A')).rejects.toThrow();
+    await expect(sdk.connectPhoneToWifi('Home', 'secret')).rejects.toThrow();
+    await expect(firstValueFrom(sdk.listenForSearchedDevices('A'))).rejects.toThrow();
   });
 });
