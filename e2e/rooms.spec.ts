@@ -28,7 +28,7 @@ async function uprightPhoto(page: Page): Promise<Buffer> {
 
 test('a new room gets its photo upright and stands in the cloud once, though the answer was lost', async ({ page, clouds }) => {
   await openPage(page, 'Flat', 'Rooms');
-  await expect(tile(page, 'Living room')).toContainText('21.3°C');
+  await expect(tile(page, 'Living room')).toContainText('21.3 °C');
   await expect(tile(page, 'Kitchen').getByRole('img', { name: 'Always active' })).toBeVisible();
 
   await page.getByRole('button', { name: 'Add room' }).click();

@@ -1,3 +1,4 @@
+import { quantity } from '#core/quantity';
 import type { TranslatePipe } from '#core/translate.pipe';
 import { say, type Wording } from '#core/wording';
 import type { IconName } from './icons.ts';
@@ -43,7 +44,7 @@ export const UNKNOWN = '-';
 /** As it stands, with its unit. */
 export const measured =
   (unit = '', perUnit = 1): Of<unknown> =>
-  value => ({ text: value === null ? UNKNOWN : `${perUnit === 1 ? String(value) : Number(value) / perUnit}${unit}` });
+  value => ({ text: value === null ? UNKNOWN : typeof value === 'number' ? quantity(value / perUnit, unit) : `${String(value)}${unit}` });
 
 /** One text when the value is true, another one otherwise. */
 export const either =

@@ -5,6 +5,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { valueOf } from '#core/load';
 import { Modals } from '#core/modals';
+import { quantity } from '#core/quantity';
 import { TranslatePipe } from '#core/translate.pipe';
 import { AjaxRooms, type AjaxRoom } from '#panel/hub-records';
 import { loadOfHub } from '#panel/load-of-hub';
@@ -27,6 +28,7 @@ export class RoomsPage implements ViewWillEnter {
   private readonly hub = inject(OpenHub);
   private readonly modals = inject(Modals);
   private readonly whileDisarmed = whileDisarmed();
+  protected readonly quantity = quantity;
   protected readonly rights = this.hub.rights;
 
   protected readonly rooms = loadOfHub(() => this.hub.read(tail`rooms`, AjaxRooms));

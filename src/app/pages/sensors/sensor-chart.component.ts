@@ -1,6 +1,7 @@
 import { Component, DestroyRef, ElementRef, afterRenderEffect, computed, inject, input, linkedSignal, resource, viewChild } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { LoggerService } from '#core/logger.service';
+import { quantity } from '#core/quantity';
 import { shownTime } from '#core/server-time';
 import type { OpenPanel } from '#core/session.service';
 import { ThemeService } from '#core/theme.service';
@@ -106,6 +107,6 @@ export class SensorChartComponent {
   }
 
   private valueText(value: number): string {
-    return Number(value.toFixed(2)) + this.kind().unit;
+    return quantity(value, this.kind().unit);
   }
 }

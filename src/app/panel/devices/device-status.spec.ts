@@ -22,7 +22,7 @@ const told = (device: AjaxDevice) =>
 
 it.each<[Partial<AjaxDevice>, string[]]>([
   [{}, []],
-  [{ signalLevel: 'STRONG', batteryChargeLevelPercentage: 0, temperature: 0 }, ['Jeweller signal strength: 3 bars', 'Battery charge: 0%', 'Temperature: 0°C']],
+  [{ signalLevel: 'STRONG', batteryChargeLevelPercentage: 0, temperature: 0 }, ['Jeweller signal strength: 3 bars', 'Battery charge: 0%', 'Temperature: 0 °C']],
   [{ signalLevel: 'NO_SIGNAL', batteryChargeLevelPercentage: null, temperature: null }, ['Jeweller signal strength: No signal!', 'Battery charge: -']],
   [{ dataChannelSignalQuality: 'VERY_LOW' }, ['Wings signal strength: Very low!']],
   [{ dataChannelSignalQuality: 'MEDIUM', dataChannelOk: false }, ['Wings signal strength: 2 bars', 'Connection via Wings: Off!']],

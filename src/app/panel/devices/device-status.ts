@@ -31,7 +31,7 @@ export const READINGS: readonly Row[] = [
     form: barsOf('NO_SIGNAL', 'WEAK', 'NORMAL', 'STRONG'),
   },
   { key: 'batteryChargeLevelPercentage', label: 'BATTERY_CHARGE', icon: 'battery-full-outline', form: measured('%') },
-  { key: 'temperature', when: ({ temperature }) => temperature !== null, label: 'TEMPERATURE', icon: 'thermometer-outline', form: measured('°C') },
+  { key: 'temperature', when: ({ temperature }) => temperature !== null, label: 'TEMPERATURE', icon: 'thermometer-outline', form: measured(' °C') },
 ];
 
 const ABOUT: readonly Row[] = [

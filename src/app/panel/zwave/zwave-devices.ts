@@ -1,3 +1,4 @@
+import { quantity } from '#core/quantity';
 import type { IconName } from '#ui/icons';
 import type { NodeId, ZwaveDeviceRecord, ZwaveGatewayRecord, ZwaveInterfaces, ZwaveInterfaceType } from './zwave-data.service.ts';
 
@@ -65,7 +66,7 @@ function kindOf({
 
 function readingsOf(meter: ZwaveInterfaces['METER']): string[] {
   return (meter?.zwif_meter_get_passiv ?? []).flatMap(({ meter: { value, unit } = {} }) =>
-    Number(value) > 0 ? [`${Number(value).toFixed(2)}${UNITS[unit ?? ''] ?? ''}`] : [],
+    Number(value) > 0 ? [quantity(Number(value), UNITS[unit ?? ''] ?? '', 2)] : [],
   );
 }
 
