@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, openPage, signIn, test, type Clouds } from './journey.ts';
+import { choose, expect, openPage, signIn, test, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const ANNA = 'anna@example.com';
@@ -24,7 +24,11 @@ const box = (page: Page, heading: string, name: string) => card(page, heading).g
 const dialog = (page: Page) => page.locator('ion-modal.show-modal').last();
 
 async function openSettings(page: Page, system: string): Promise<void> {
-  await openPage(page, system, 'Options');
+  if (page.url() === 'about:blank') await signIn(page);
+  else await choose(page, 'Switch Panel');
+  await page.locator('app-panel-card', { hasText: system }).getByRole('button').click();
+  await page.waitForURL('**/control');
+  await choose(page, 'Options');
   await page.getByRole('main').getByText('Notifications').click();
   await page.waitForURL('**/notifications');
 }
@@ -69,8 +73,11 @@ test('what somebody wants to be told stays, while another phone registers and th
   const [first, second, third] = [await newDevice('phone'), await newDevice('phone'), await newDevice('phone')];
   await openSettings(first, 'Home');
   await box(first, 'Receive push', 'Arm').click();
-  await Promise.all([card(first, 'Receive push').getByRole('button', { name: 'Save changes' }).click(), signIn(second)]);
-  await expect(first.getByText('Notification settings updated!')).toBeVisible();
+  const save = async () => {
+    await card(first, 'Receive push').getByRole('button', { name: 'Save changes' }).click();
+    await expect(first.getByText('Notification settings updated!')).toBeVisible();
+  };
+  await Promise.all([save(), signIn(second)]);
   await expect.poll(() => tokensOf(clouds)).toBe(2);
   expect(await alarm(clouds, 'Armed', 'arm')).toEqual({});
 
@@ -162,7 +169,7 @@ test('messages of the alarm company come and go by themselves, and run nothing',
   };
   await clouds.change({ documents: { 'Messages/new': message } });
   await expect(subjects.first()).toHaveText('New opening hours');
-  await page.getByRole('tab', { name: 'Warning' }).click();
+  await page.locator('ion-segment-button', { hasText: 'Warning' }).click();
   await expect(subjects).toHaveCount(2);
   await page.reload();
   await expect(subjects).toHaveCount(2);
