@@ -70,7 +70,8 @@ export class CrowPeople implements PanelPeople {
   }
 
   private async edit(user: CrowPanelUser): Promise<void> {
-    if (await this.modals.open(UserEditPage, { user, system: this.membership.system(), isUnknown: !this.membership.isKnown() }, FORM)) await this.users.run();
+    const inputs = { user, system: this.membership.system(), isUnknown: !this.membership.isKnown() };
+    if (await this.membership.undisturbed(() => this.modals.open(UserEditPage, inputs, FORM))) await this.users.run();
   }
 
   private rowOf(user: CrowPanelUser): Person {

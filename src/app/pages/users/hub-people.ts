@@ -51,6 +51,8 @@ export class HubPeople implements PanelPeople {
   private readonly pro = signal(false);
   private readonly bind = carryOutOnce();
   private readonly revoke = carryOutOnce();
+  /** Whom the hub has taken, and the record not yet: the next try is about the record alone. */
+  private readonly entering = new Map<string, { result: string; ajaxUID: string }>();
 
   private readonly people = load(
     () => usersByRole(this.hub),
@@ -113,19 +115,12 @@ export class HubPeople implements PanelPeople {
   private async ajaxInvitation(login: string, isPro: boolean): Promise<void> {
     const system = this.membership.system();
     try {
-      const before = new Set((await this.hub.read(tail`users`, Listed)).map(({ id }) => id));
-      const newcomer = async () => (await this.hub.read(tail`users`, Listed)).find(({ id }) => !before.has(id))?.id;
-      const { result } = await this.bind(
-        async () => Bound.parse(await this.hub.order('bindUserToHub', { login, ...(isPro && { hubBindingRole: 'PRO' }) })),
-        async () => {
-          if (await newcomer()) return { result: 'USER_BOUND' };
-          return (await this.hub.read(tail`invites`, Invites)).includes(login) && { result: 'USER_INVITED' };
-        },
-      );
+      const { result, ajaxUID } = this.entering.get(login) ?? (await this.bindToHub(login, isPro));
       const isBound = result === 'USER_BOUND';
       if (system && !isPro) {
-        const ajaxUID = (isBound && (await newcomer().catch(() => undefined))) || '';
+        this.entering.set(login, { result, ajaxUID });
         await this.enter(system.id, { email: login, ajaxUID, emailStatus: 'Pending', owner: false });
+        this.entering.delete(login);
       }
       void this.logger.addLogItem(`${isPro ? 'AJAX_PRO_' : 'AJAX_'}${result}`, { info: login });
       if (isBound) this.tell(isPro ? 'PRO_BINDING' : 'USER_BINDING', isPro ? 1000 : 3500);
@@ -134,6 +129,19 @@ export class HubPeople implements PanelPeople {
       this.logger.tell(error, 'SOMETHING_WRONG', 2000);
     }
     await Promise.all([this.people.run(), this.invites.run()]);
+  }
+
+  private async bindToHub(login: string, isPro: boolean): Promise<{ result: string; ajaxUID: string }> {
+    const before = new Set((await this.hub.read(tail`users`, Listed)).map(({ id }) => id));
+    const newcomer = async () => (await this.hub.read(tail`users`, Listed)).find(({ id }) => !before.has(id))?.id;
+    const { result } = await this.bind(
+      async () => Bound.parse(await this.hub.order('bindUserToHub', { login, ...(isPro && { hubBindingRole: 'PRO' }) })),
+      async () => {
+        if (await newcomer()) return { result: 'USER_BOUND' };
+        return (await this.hub.read(tail`invites`, Invites)).includes(login) && { result: 'USER_INVITED' };
+      },
+    );
+    return { result, ajaxUID: (result === 'USER_BOUND' && !isPro && (await newcomer().catch(() => undefined))) || '' };
   }
 
   /** Who is a member already stays as they are. */
@@ -154,8 +162,9 @@ export class HubPeople implements PanelPeople {
           },
           async () => !(await this.hub.read(tail`invites`, Invites)).includes(email),
         );
-        this.invites.update(emails => emails.filter(other => other !== email));
+        this.entering.delete(email);
         if (system) await this.invService.removeMember(system.id, { email });
+        this.invites.update(emails => emails.filter(other => other !== email));
         this.tell('INV_WITHDRAWN', 2500);
       } catch (error) {
         this.logger.tell(error, 'SOMETHING_WRONG', 2000);
@@ -186,7 +195,10 @@ export class HubPeople implements PanelPeople {
     };
     const answer = await this.modals.open(AjaxUserEditPage, inputs, { cssClass: 'almostFullSizeModal' });
     if (answer === 'ADMIN_REMOVED') return this.leave();
-    if (answer === 'USER_DELETED') this.people.update(people => people.filter(({ id }) => id !== user.id));
+    if (answer === 'USER_DELETED') {
+      this.people.update(people => people.filter(({ id }) => id !== user.id));
+      this.entering.clear();
+    }
     await this.people.run();
   }
 

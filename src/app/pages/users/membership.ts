@@ -72,10 +72,11 @@ export class Membership {
 
   /** Whose invitation is to be shown as soon as it is there, and which ones were there before. */
   private readonly awaited = signal<{ email: string; known: readonly string[] } | undefined>(undefined);
+  private readonly isFilling = signal(false);
 
   constructor() {
     effect(() => {
-      const awaited = this.awaited();
+      const awaited = this.isFilling() ? undefined : this.awaited();
       const found = awaited && this.all()?.find(({ email, token }) => isMember({ email }, { email: awaited.email }) && !awaited.known.includes(token));
       if (found) untracked(() => void this.show(found));
     });
@@ -108,8 +109,18 @@ export class Membership {
   /** The new member's invitation opens by itself when the back office has written it. `invite` answers with the address. */
   async invite(invite: () => Promise<string | undefined>): Promise<void> {
     const known = this.all()?.map(({ token }) => token);
-    const email = await invite();
+    const email = await this.undisturbed(invite);
     if (email?.includes('@')) this.awaited.set({ email, known: known ?? [] });
+  }
+
+  /** Nobody's invitation opens above a form that is being filled in. */
+  async undisturbed<Answer>(form: () => Promise<Answer>): Promise<Answer> {
+    this.isFilling.set(true);
+    try {
+      return await form();
+    } finally {
+      this.isFilling.set(false);
+    }
   }
 
   /** The back office invites whoever appears in the record. So the member leaves it and comes back. */

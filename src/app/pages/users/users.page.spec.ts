@@ -273,4 +273,16 @@ describe('of a hub', () => {
     await click(page, '.page-tools ion-button');
     expect(office.users).toEqual([anna, { email: 'per@example.com', ajaxUID: '', emailStatus: 'Pending', owner: false }]);
   });
+
+  it('asks the hub once for somebody whose entry in the record failed', async () => {
+    const page = await open('Flat-ajax-AABB');
+    told().typed.push({ email: 'per@example.com' }, { email: 'per@example.com' });
+    sdk.bindUserToHub.mockResolvedValue({ result: 'USER_INVITED' });
+    office.failures.push(new Error('unavailable'));
+    await click(page, '.page-tools ion-button');
+    expect(office.users).toEqual([anna]);
+    await click(page, '.page-tools ion-button');
+    expect(office.users).toMatchObject([anna, { email: 'per@example.com' }]);
+    expect(sdk.bindUserToHub).toHaveBeenCalledOnce();
+  });
 });

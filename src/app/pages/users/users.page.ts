@@ -5,6 +5,7 @@ import type { ViewWillEnter } from '@ionic/angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '#core/translate.pipe';
 import { LoadedDirective } from '#ui/loaded.directive';
 import { PageFrameComponent } from '#ui/page-frame.component';
@@ -17,7 +18,7 @@ import { PersonRowComponent } from './person-row.component.ts';
   selector: 'app-users',
   templateUrl: './users.page.html',
   providers: PEOPLE_PROVIDERS,
-  imports: [IonButton, IonCard, IonIcon, LoadedDirective, PageFrameComponent, PersonRowComponent, TranslatePipe],
+  imports: [IonButton, IonCard, IonIcon, IonSpinner, LoadedDirective, PageFrameComponent, PersonRowComponent, TranslatePipe],
 })
 export class UsersPage implements ViewWillEnter {
   private readonly open = inject(OpenPeople);
