@@ -2,6 +2,7 @@
 import { Resvg } from '@resvg/resvg-js';
 import type { BrowserContext, Page } from '@playwright/test';
 import decode from 'jsqr';
+import { constants, publicEncrypt } from 'node:crypto';
 import { choose, expect, signIn, test as base, type Clouds } from './journey.ts';
 
 const PAGE = 'Zadazo Ra Zeru';
@@ -79,6 +80,13 @@ async function codeOn(page: Page): Promise<string> {
   return decode(new Uint8ClampedArray(pixels), width, height)!.data;
 }
 
+/** As a phone of the product would show it. */
+async function codeOf(clouds: Clouds, group: string, inviter: string): Promise<string> {
+  const { publicKey } = (await (await fetch(`${clouds.app}/assets/encryption/rsa.pem.json`)).json()) as { publicKey: string };
+  const text = [group, inviter, 'zadazo-ra-zeru', 'zadazo-ra-zeru'].join(';');
+  return publicEncrypt({ key: publicKey, padding: constants.RSA_PKCS1_PADDING }, Buffer.from(text)).toString('base64');
+}
+
 test('who scans the code of a group is in it, writes, and reads who has seen it', async ({ context, phone }) => {
   const anna = await open(context, 'anna');
   const code = await codeOn(anna);
@@ -134,6 +142,8 @@ test('an alert arrives whatever fails around it, and is called sent only when it
   await alert();
   await expect(anna.getByText("Your call isn't sent yet")).toBeVisible();
   await expect(anna.getByText('Alert sent!')).toHaveCount(0);
+  await anna.reload();
+  await expect(anna.getByText("Your call isn't sent yet")).toBeVisible();
   let isLost = false;
   await anna.route(/:commit/, async route => {
     if (isLost || !route.request().postData()?.includes('"alert"')) return route.fallback();
@@ -154,7 +164,8 @@ test('who calls for assistance is followed, whatever happens to the page, until 
   const jonasPhone = await phone();
   await jonasPhone.clock.install();
   let anna = await open(context, 'anna');
-  const code = await codeOn(anna);
+  const other = { id: 'other', roomName: 'Choir', createdBy: 'kari@example.com', participants: ['kari@example.com'], createdAt: new Date().toISOString() };
+  await clouds.change({ documents: { 'ChatRooms/other': other } });
   const jonas = await open(jonasPhone, 'jonas', { latitude: 59.9129, longitude: 10.7465 });
   const session = async () => (await records(clouds, 'AssistanceSessions')).at(-1);
   /** Anna goes on, and those who follow her see it. */
@@ -176,7 +187,8 @@ test('who calls for assistance is followed, whatever happens to the page, until 
   await goTo(59.9128);
   await choose(anna, 'Options');
   await goTo(59.9129);
-  await scan(anna, 'Scan QR code', code);
+  await scan(anna, 'Scan QR code', await codeOf(clouds, 'other', 'kari@example.com'));
+  await expect(anna.getByText('You have joined the group of kari@example.com')).toBeVisible();
   await expect(anna.getByText('Jonas Berg is watching your location')).toBeVisible();
   const next = await context.newPage();
   await anna.close();

@@ -48,7 +48,8 @@ export class Positions {
   follow(notice: Notice, found: (fix: Fix) => void, failed: (failure: PositionFailure) => void): () => void {
     let isOver = false;
     let isAsking = false;
-    let latest = 0;
+    /** Of the newest position, or of the latest question for one. */
+    let latest = Date.now();
     const tell = (fix: Fix) => {
       latest = Date.now();
       if (!isOver) found(fix);
@@ -58,6 +59,7 @@ export class Positions {
     const timer = setInterval(() => {
       if (isAsking || Date.now() - latest < STILL) return;
       isAsking = true;
+      latest = Date.now();
       this.current()
         .then(tell, fail)
         .finally(() => (isAsking = false));
