@@ -30,14 +30,14 @@ export class CameraSession {
   private readonly store = inject(Store);
 
   async list(): Promise<Gathered<DahuaDevice[]>> {
-    await this.askPermissions();
+    const cameras = await this.devices.getDevicesList();
     const [{ id: account }, openid] = await Promise.all([this.current.read(), this.devices.openid()]);
     await this.store.set('dahua-openid', { account, openid });
-    return this.devices.getDevicesList();
+    return cameras;
   }
 
   /** A refusal stops nothing: the cameras can be seen all the same. */
-  private async askPermissions(): Promise<void> {
+  async permissions(): Promise<void> {
     for (const name of PERMISSIONS) {
       try {
         const isGranted = await this.phone.askPermission(name);

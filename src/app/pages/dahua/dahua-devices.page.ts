@@ -69,8 +69,9 @@ export class DahuaDevicesPage {
   );
   protected readonly addressOf = outsideAddress;
 
-  ionViewWillEnter(): void {
-    void this.reload();
+  async ionViewWillEnter(): Promise<void> {
+    await this.session.permissions(); // not again each time that the list renews itself
+    await this.reload();
   }
 
   protected readonly reload = (): Promise<void> => (this.segment() === 'devices' ? this.cameras.reload() : this.snapshots.run());

@@ -1,6 +1,7 @@
 import { click, enterPage, find, settle } from '#testing/page';
 import { FirebaseService } from '#core/firebase.service';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
+import { DateSelectorComponent } from './date-selector.component.ts';
 import { DeviceAlarmsComponent } from './device-alarms.component.ts';
 
 const sdk = { getAlarmMessage: vi.fn() };
@@ -65,4 +66,16 @@ it('says that there were no alarms only when both have said so', async () => {
   await click(page, 'app-load-failed ion-button');
   await settle();
   expect(page.textContent).toContain('No alarms');
+});
+
+it('shows several days together, and steps by as many', async () => {
+  const ranges: string[] = [];
+  const page = await enterPage(DateSelectorComponent);
+  const select = find(page, 'ion-select') as HTMLIonSelectElement;
+  select.dispatchEvent(new CustomEvent('ionChange', { detail: { value: 7 } }));
+  await settle();
+  ranges.push(find(page, 'strong').textContent.trim());
+  await click(page, '[aria-label="-7 Day"]');
+  ranges.push(find(page, 'strong').textContent.trim());
+  expect(ranges).toEqual(['Today23.03.2026 – 29.03.2026', '16.03.2026 – 22.03.2026Today']);
 });

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
@@ -7,7 +8,10 @@ import { TranslatePipe } from '#core/translate.pipe';
 import { isAwake, type CameraView, type CameraViews, type ChannelView } from './camera-views.ts';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
 
-/** What a channel of a camera has seen last, and how it is. A tap shows what happens there now. With a name it has a line for that, and for what stands inside. */
+/**
+ * What a channel of a camera has seen last, and how it is. A tap shows what happens there now. With a name it has a line for that,
+ * and for what stands inside.
+ */
 @Component({
   selector: 'app-channel-picture',
   template: `
@@ -18,16 +22,20 @@ import { DahuaDevicesService } from './dahua-devices.service.ts';
       <ion-icon [name]="isOnline() ? 'videocam' : 'videocam-off'" aria-hidden="true" />
     }
     @if (address) {
-      <img alt="" decoding="async" [src]="addressOf(address)" (load)="isLoaded.set(true)" (error)="cameras().snapError(camera(), channel())" />
+      <img
+        alt=""
+        decoding="async"
+        [src]="addressOf(address)"
+        (load)="isLoaded.set(true)"
+        (error)="isLoaded.set(false); cameras().snapError(camera(), channel())"
+      />
     }
     @if (canPlay()) {
       <button type="button" [attr.aria-label]="('CAMERA_VIEW' | tp) + ': ' + (name() || camera().camera.name)" (click)="play()"></button>
     }
     @if (name()) {
       <span class="caption">
-        @if (sign(); as sign) {
-          <ion-icon [name]="sign" aria-hidden="true" />
-        }
+        <ng-container [ngTemplateOutlet]="icon" />
         <span
           >{{ name() }}
           @if (state()) {
@@ -35,16 +43,16 @@ import { DahuaDevicesService } from './dahua-devices.service.ts';
           }</span
         ><ng-content />
       </span>
-    } @else if (sign(); as sign) {
-      <span class="sign">
-        @if (work.running()) {
-          <ion-spinner name="crescent" [attr.aria-label]="'PLEASE_WAIT' | tp" />
-        } @else {
-          <ion-icon [name]="sign" aria-hidden="true" />
-        }
-        {{ state() }}</span
-      >
+    } @else if (sign()) {
+      <span class="sign"><ng-container [ngTemplateOutlet]="icon" />{{ state() }}</span>
     }
+    <ng-template #icon>
+      @if (work.running()) {
+        <ion-spinner name="crescent" [attr.aria-label]="'PLEASE_WAIT' | tp" />
+      } @else if (sign(); as sign) {
+        <ion-icon [name]="sign" aria-hidden="true" />
+      }
+    </ng-template>
   `,
   styles: `
     img {
@@ -59,14 +67,14 @@ import { DahuaDevicesService } from './dahua-devices.service.ts';
     .caption {
       pointer-events: none; /* the tap is for the picture below */
     }
-    .sign ion-spinner {
+    span ion-spinner {
       width: 24px;
       height: 24px;
       color: inherit;
     }
   `,
   host: { class: 'photo', '[class.silent]': '!isOnline()' },
-  imports: [IonIcon, IonSpinner, TranslatePipe],
+  imports: [IonIcon, IonSpinner, NgTemplateOutlet, TranslatePipe],
 })
 export class ChannelPictureComponent {
   private readonly devices = inject(DahuaDevicesService);

@@ -24,7 +24,7 @@ import { DashboardCardComponent } from './dashboard-card.component.ts';
       (retry)="cameras.reload()"
     >
       @for (its of shown(); track its.view.camera.deviceId + '/' + its.channel.channel.channelId) {
-        <app-channel-picture [cameras]="cameras" [camera]="its.view" [channel]="its.channel" [name]="its.channel.channel.channelName">
+        <app-channel-picture [cameras]="cameras" [camera]="its.view" [channel]="its.channel" [name]="its.channel.channel.channelName || its.view.camera.name">
           @for (battery of its.view.batteries; track $index) {
             <app-camera-battery isPlain [entry]="battery" />
           }
