@@ -31,7 +31,7 @@ test('people see their cameras at once, then a picture of each, and what happens
   await expect(card(page, 'Garden')).toContainText('Device offline');
   await expect(card(page, 'Living room').getByLabel('Alarm')).toBeVisible();
   await expect(view(page, 'Living room')).toBeVisible();
-  await hasPicture(page, 'app-dahua-devices', 0);
+  await expect(card(page, 'Living room').locator('img')).toHaveCount(0);
   await expect(view(page, 'Front door')).toHaveCount(0);
 
   await expect(async () => {

@@ -30,8 +30,10 @@ import { ModalFrameComponent } from '#ui/modal-frame.component';
               <ion-checkbox justify="space-between" class="ion-text-wrap" [checked]="entry.show" (ionChange)="tick($index, $event.detail.checked)">
                 <ion-label
                   ><h3>{{ entry.deviceName }}</h3>
-                  <p>{{ entry.channelName }}</p></ion-label
-                >
+                  @if (entry.channelName !== entry.deviceName) {
+                    <p>{{ entry.channelName }}</p>
+                  }
+                </ion-label>
               </ion-checkbox>
             </ion-item>
           }

@@ -8,6 +8,7 @@ import { CameraViews } from './camera-views.ts';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
 
 const sdk = {
+  initializeSDK: vi.fn(),
   setDeviceSnap: vi.fn(),
   getSnapShot: vi.fn(),
   wakeUpDevice: vi.fn(),
@@ -120,6 +121,6 @@ it.each([
   ['battery', 70, 'battery-half'],
   ['battery', '71', 'battery-full'],
   ['battery', '-5', 'battery-full'],
-])('shows a power source "%s" with %s %% as %s', (type, litElec, icon) => {
+])('shows a power source "%s" with %s percent as %s', (type, litElec, icon) => {
   expect(batteriesOf({ electricitys: [{ type, alkElec: 0, litElec }] })!.map(entry => batteryLook(entry).icon)).toEqual([icon]);
 });

@@ -194,7 +194,10 @@ export class CameraViews {
   /** On a phone the camera itself has one, perhaps. The last one stays only where a sign says that it is old. */
   private async askCamera(camera: DahuaDevice, channel: DahuaChannel): Promise<void> {
     this.changeChannel(camera, channel, ({ picture }) => ({ picture: (!this.isAwakeNow(camera, channel) && picture) || null }));
-    const jpeg = await this.devices.ask(sdk => sdk.getSnapShot(camera, channel.channelId));
+    const jpeg = await this.devices.ask(async sdk => {
+      await sdk.initializeSDK(); // another panel's doorbell may have used it since
+      return sdk.getSnapShot(camera, channel.channelId);
+    });
     if (jpeg !== 'null') this.changeChannel(camera, channel, () => ({ picture: `data:image/jpeg;base64,${jpeg}` }));
   }
 
