@@ -74,6 +74,7 @@ const store = (clouds: Clouds, record: object | null) =>
   clouds.change({ documents: { 'AutomationRules/001D94061A01/Users/anna': {}, [`${RULES}mine`]: record } });
 
 test('a rule is put together, stored as the engine reads it, and changed', async ({ page, clouds }) => {
+  test.slow(); // times are rolled, one after the other
   await open(page);
   await expect(card(page, 'Garden lights')).toContainText('Jonas Berg');
   await expect(card(page, 'Garden lights').getByRole('switch')).toBeDisabled();
@@ -97,8 +98,8 @@ test('a rule is put together, stored as the engine reads it, and changed', async
   await toast(page, 'Preset added succesfully!');
 
   const [[id, stored]] = (await rulesOf(clouds)) as [[string, object]];
-  const test = (fact: string, operator: string, value: unknown) => ({ fact: `${fact}_Europe/Oslo`, operator, value });
-  const window = [test('TIMENOW', 'greaterThanInclusive', '07:00'), test('TIMENOW', 'lessThan', '17:30'), test('DAYNOW', 'in', [5, 1])];
+  const condition = (fact: string, operator: string, value: unknown) => ({ fact: `${fact}_Europe/Oslo`, operator, value });
+  const window = [condition('TIMENOW', 'greaterThanInclusive', '07:00'), condition('TIMENOW', 'lessThan', '17:30'), condition('DAYNOW', 'in', [5, 1])];
   const expected = { ...rule('2024-05-06T05:30:00.000Z'), conditions: { type: 'SCHEDULE', timezone: 'Europe/Oslo', all: window } };
   expect(stored).toEqual(expected);
   const mine = page.locator('app-rule-card').first();
@@ -177,6 +178,7 @@ test.describe('in New York', () => {
 });
 
 test('a lost answer makes no second rule, and a deleted one stays deleted', async ({ page, clouds }) => {
+  test.slow(); // the store is asked several times before a failure counts
   await open(page);
   await page.getByRole('button', { name: 'Create preset' }).click();
   await button(page, 'Add trigger').click();
