@@ -48,7 +48,10 @@ export function answerPhone(state: CamerasState, clock: Clock, call: Call): Repl
     if (!panel) throw new Refusal('OP1009', 'No permission');
     call.caller = panel;
     const { camera, channel } = cameraFor(state, panel, deviceId!, channelId);
-    if ([camera.status, channel.status].includes('offline')) throw new Refusal('DV1007', 'The device is offline');
+    if ([camera.status, channel.status].includes('offline')) {
+      if (call.path === '/picture') return { status: 204 };
+      throw new Refusal('DV1007', 'The device is offline');
+    }
     if (call.path === '/picture') return { type: 'image/png', body: film(sceneOf(channel, false, clock.now()))(clock.now()) };
     if (call.path === '/check') return { body: {} };
     if (call.path === '/live') return { type: 'application/octet-stream', body: Readable.from(live(state, clock, deviceId!, channel)) };

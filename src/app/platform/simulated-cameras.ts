@@ -44,7 +44,7 @@ export class SimulatedCameras implements PhoneCameras {
 
   private async picture(about: About): Promise<string> {
     const reply = await this.ask('picture', about).catch(() => undefined);
-    if (!reply) return 'null';
+    if (reply?.status !== 200) return 'null';
     return btoa(Array.from(new Uint8Array(await reply.arrayBuffer()), byte => String.fromCharCode(byte)).join(''));
   }
 
