@@ -64,7 +64,13 @@ export class AccessCodeSettingsPage implements OnInit {
     groups.map(({ id, groupName }) => ({ value: id, text: groupName }));
 
   protected readonly rename = (name: string) => this.change(code => ({ ...code, name }));
-  protected readonly renumber = (index: number) => this.change(code => ({ ...code, index }));
+  protected readonly renumber = async (index: number): Promise<void> => {
+    try {
+      await this.change(code => ({ ...code, index }));
+    } catch (error) {
+      this.logger.tell(error, (error as { status?: number }).status === 400 ? 'ID_MUST_UNIQUE' : undefined, 4000);
+    }
+  };
   protected readonly allow = (groups: readonly string[]) => this.change(code => ({ ...code, groupsPermissions: allowGroups(code.groupsPermissions, groups) }));
   protected readonly allowNightMode = (isAllowed: boolean) =>
     this.change(code => ({ ...code, armingPermissions: withRight(code.armingPermissions, 'NIGHT_MODE', isAllowed) }));
