@@ -33,6 +33,8 @@ test('an installer is let in; a refusal changes nothing; of the emergency number
   await installer.click();
   await expect(until).toBeVisible();
   const end = await until.textContent();
+  const { maintenance_until: theirs } = (await clouds.state()).crow.panels[HOME];
+  expect(end).toContain(new Date(theirs).toLocaleTimeString('en-GB', { timeZone: 'Europe/Oslo' }));
   await clouds.fail({ service: 'crow', match: 'DELETE', status: 500, times: 1 });
   await installer.click();
   await expect(page.getByText('Something went wrong')).toBeVisible();

@@ -1,6 +1,6 @@
 import type { Route, Routes } from '@angular/router';
 import { isSignedIn, toOpenPanel } from '#core/signed-in.guard';
-import { plain } from '#ui/plain-route';
+import { takesWidgetRequest } from '#core/widget-request';
 import type { Norvane1MigrationPage } from './account/migration/migration.page.ts';
 
 const loadLogin = () => import('./account/login.page.ts');
@@ -33,7 +33,11 @@ export const routes: Routes = [
   },
   { path: 'registration', loadComponent: () => import('./account/registration.page.ts').then(({ RegistrationPage }) => RegistrationPage) },
   { path: 'sensors', canActivate: [isSignedIn, toOpenPanel('sensors')], children: [] },
-  { path: 'widget-select', canActivate: [isSignedIn], ...plain('WIDGET_SETUP') },
+  {
+    path: 'widget-select',
+    canActivate: [takesWidgetRequest, isSignedIn],
+    loadComponent: () => import('./pages/widget/widget-select.page.ts').then(({ WidgetSelectPage }) => WidgetSelectPage),
+  },
   {
     path: 'terms-and-conditions',
     loadComponent: () => import('./account/terms-and-conditions.page.ts').then(({ TermsAndConditionsPage }) => TermsAndConditionsPage),

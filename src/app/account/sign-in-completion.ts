@@ -11,6 +11,7 @@ import { LogoutService } from '#core/logout.service';
 import { Navigation } from '#core/navigation';
 import { emptyAccount, type AccountRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
+import { WidgetRequest } from '#core/widget-request';
 
 export interface SignIn {
   /** Whom the backend accepted. */
@@ -37,6 +38,7 @@ export class SignInCompletion {
   private readonly navigation = inject(Navigation);
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
+  private readonly widget = inject(WidgetRequest);
 
   /** Unless it is done, the form is to be shown; the user has been told why. */
   async navigate(signIn: SignIn): Promise<'done' | 'failed' | 'offline'> {
@@ -54,7 +56,7 @@ export class SignInCompletion {
       }
       const record = found ? await this.withTypedPassword(found, signIn.password) : await this.createRecord(signIn);
       await this.account.begin(record);
-      if (!(await this.navigation.toRoot('/start-panel'))) throw new Error('The list of systems cannot be shown');
+      if (!(await this.navigation.toRoot(this.widget.waiting ? '/widget-select' : '/start-panel'))) throw new Error('The next page cannot be shown');
       void this.loginLog(signIn, record, isNew).catch(error => this.logger.handleError(error));
       return 'done';
     } catch (error) {

@@ -23,3 +23,22 @@ it.each<[string, stateAt: Record<number, boolean>, reports: boolean[]]>([
   expect(heard).toEqual(reports);
   expect(told().toasts).toHaveLength(reports.includes(false) ? 1 : 0);
 });
+
+it('a phone that comes out of the pocket has the whole grace to connect again', () => {
+  vi.useFakeTimers();
+  let tell!: (isConnected: boolean) => void;
+  TestBed.configureTestingModule({ providers: [...frame(), { provide: Connection, useValue: { follow: (changed: typeof tell) => (tell = changed) } }] });
+  TestBed.inject(NetworkService).listenForConnectionChanges();
+  const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  tell(false);
+  vi.advanceTimersByTime(14_000);
+  visibility.mockReturnValue('visible');
+  document.dispatchEvent(new Event('visibilitychange'));
+  vi.advanceTimersByTime(4900);
+  expect(told().toasts).toEqual([]);
+  vi.advanceTimersByTime(200);
+  expect(told().toasts).toHaveLength(1);
+  document.dispatchEvent(new Event('visibilitychange'));
+  vi.advanceTimersByTime(20_000);
+  expect(told().toasts).toHaveLength(1);
+});

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Subject, type Observable } from 'rxjs';
 import { Connection } from '#platform/connection';
+import { Device } from '#platform/device';
 import { AppLog } from './app-log.ts';
 import { Overlays } from './overlays.ts';
 import { TranslatePipe } from './translate.pipe.ts';
@@ -20,6 +21,12 @@ export class NetworkService {
   private readonly online = new Subject<boolean>();
   private end?: () => void;
   private timeout?: ReturnType<typeof setTimeout>;
+  /** A loss that wasn't reported yet. */
+  private isWaiting = false;
+
+  constructor() {
+    inject(Device).onResume(() => this.wait());
+  }
 
   /** Until this is called, the backend counts as reachable. */
   listenForConnectionChanges(): void {
@@ -40,12 +47,19 @@ export class NetworkService {
   }
 
   private checkConnectedStatus(): void {
-    clearTimeout(this.timeout);
+    this.isWaiting = !this.connected;
     if (this.connected) this.online.next(true);
-    else this.timeout = setTimeout(() => this.reportLoss(), GRACE);
+    this.wait();
+  }
+
+  /** A phone in a pocket stops the timers and loses its connection: back on the screen, it gets the whole grace. */
+  private wait(): void {
+    clearTimeout(this.timeout);
+    if (this.isWaiting) this.timeout = setTimeout(() => (document.visibilityState === 'visible' ? this.reportLoss() : this.wait()), GRACE);
   }
 
   private reportLoss(): void {
+    this.isWaiting = false;
     this.online.next(false);
     this.overlays.showToast(this.tp.transform('FAILED_CONNECT'), 3000, 'top');
     void this.log.add('FAILED_CONNECT');

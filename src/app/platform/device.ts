@@ -68,6 +68,14 @@ export class Device {
     if (Capacitor.isNativePlatform()) void import('@capacitor/app').then(({ App }) => App.addListener('backButton', () => undefined));
   }
 
+  /** False where only people can close it: in a browser and on an iPhone. */
+  async closeApp(): Promise<boolean> {
+    if (this.platform !== 'android') return false;
+    if (this.simulated) location.replace('about:blank');
+    else await import('@capacitor/app').then(({ App }) => App.exitApp());
+    return true;
+  }
+
   /** Tells when the on-screen keyboard comes and goes; the returned function ends it. */
   onKeyboard(changed: (isVisible: boolean) => void): () => void {
     if (!Capacitor.isNativePlatform()) return () => undefined;

@@ -19,6 +19,10 @@ export interface SimulatedPhone {
   permissions?: Record<string, boolean>;
   /** The push message whose tap opens the app with the next start. */
   openedBy?: Record<string, string> | undefined;
+  /** A newer version of the app that the store offers. */
+  update?: { versionCode: string; isInstalled?: boolean };
+  /** What the app gave a widget of the home screen. */
+  widget?: string;
 }
 
 const KEY = 'simulated-phone';

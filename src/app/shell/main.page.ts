@@ -6,6 +6,7 @@ import { AccountService } from '#core/account.service';
 import { FirebaseService } from '#core/firebase.service';
 import { AppLog } from '#core/app-log';
 import { LoggerService } from '#core/logger.service';
+import { NetworkService } from '#core/network.service';
 import { PanelMenu } from '#core/panel-menu';
 import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -36,6 +37,7 @@ export class MainPage {
 
   constructor() {
     inject(PageRights);
+    inject(NetworkService).listenForConnectionChanges();
     void this.initialize();
   }
 

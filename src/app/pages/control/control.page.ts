@@ -9,6 +9,7 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Device } from '#platform/device';
+import { InappUpdateService } from '#core/inapp-update.service';
 import { LoggerService } from '#core/logger.service';
 import { PanelMenu } from '#core/panel-menu';
 import { ThemeService } from '#core/theme.service';
@@ -59,6 +60,7 @@ export class ControlPage {
   protected readonly arming = inject(Arming);
   protected readonly context = inject(ControlContext);
   protected readonly theme = inject(ThemeService);
+  private readonly updates = inject(InappUpdateService);
 
   /** Beside the toolbar, for brands that show their name. */
   protected readonly logo = { norvane: '', tulvik: 'dark-logo2.png', pelmor: 'dark-logo.png', vostra: 'dark-logo.png' }[this.theme.brand];
@@ -69,14 +71,18 @@ export class ControlPage {
     this.events.changed.pipe(takeUntilDestroyed()).subscribe(() => void this.areas.refresh());
     inject(DestroyRef).onDestroy(inject(Device).onResume(() => this.resume()));
     // Every entry makes a new page. So it asks at once, while the framework still builds the screen.
-    void this.areas.reload();
-    void this.order.read();
+    void this.start();
+  }
+
+  private async start(): Promise<void> {
+    await Promise.all([this.order.read(), this.areas.reload()]);
+    void this.updates.checkUpdate();
   }
 
   /** Reads everything anew. */
   protected async restart(): Promise<void> {
     this.context.reloads.update(count => count + 1);
-    await Promise.all([this.order.read(), this.areas.reload()]);
+    await this.start();
   }
 
   protected readonly pull = (): Promise<void> => {
