@@ -14,6 +14,14 @@ import { Component, input, output } from '@angular/core';
       ></button>
     }
   `,
+  styles: `
+    :host {
+      grid-auto-columns: minmax(0, var(--app-touch));
+    }
+    button {
+      width: 100%;
+    }
+  `,
   host: { class: 'swatches' },
 })
 export class ColorpickerComponent {

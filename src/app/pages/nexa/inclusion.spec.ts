@@ -72,4 +72,9 @@ it('shows what another phone has let in, but only from a run that was reported',
   events.next(STARTED);
   events.next(ADDED);
   expect(run.outcome()).toBe('DEVICE_ADDED');
+  events.next('{"event":"removeNodeStarted"}');
+  events.next('{"event":"removed","nodeId":9}');
+  expect(run.outcome()).toBe('DEVICE_ADDED');
+  events.next('{"event":"nodeRemoved"}');
+  expect([run.outcome(), sent().at(-1)]).toEqual(['DEVICE_REMOVED', 'exclude stop']);
 });

@@ -49,6 +49,11 @@ import type { NexaRoom } from './nexa-records.ts';
       </ion-footer>
     </app-modal-frame>
   `,
+  styles: `
+    strong {
+      padding-inline-end: 20px;
+    }
+  `,
   imports: [IonButton, IonFooter, IonIcon, LoadedDirective, ModalFrameComponent, PhotoComponent, TranslatePipe],
 })
 export class NexaRoomsPage {

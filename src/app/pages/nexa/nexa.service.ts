@@ -6,7 +6,7 @@ import { mentions } from '#core/failure-text';
 import type { Params } from '#sdk/params';
 import { sendRequest } from '#sdk/request';
 import type { RequestName } from '#sdk/requests';
-import { NexaBridge, NexaNode, NexaRoom, NexaRoomPicture } from './nexa-records.ts';
+import { NexaAddon, NexaAddons, NexaBridge, NexaNode, NexaRoom, NexaRoomPicture } from './nexa-records.ts';
 
 /** The requests about one bridge. */
 type Order = 'createRoomNexa' | 'updateRoomNexa' | 'deleteRoomNexa' | 'zwaveNexa' | 'controlNodeNexa' | 'editNodeNexa' | 'deleteNodeNexa';
@@ -48,7 +48,14 @@ export class NexaService {
     return z.array(NexaNode).parse(await this.getDataFromBridge(place, 'nodes'));
   }
 
-  getDataFromBridge(place: BridgePlace, what: 'rooms' | 'nodes' | 'addons'): Promise<unknown> {
+  /** The first of equal ones counts. */
+  async getAddons(place: BridgePlace): Promise<NexaAddon[]> {
+    const { success, data } = NexaAddons.parse(await this.getDataFromBridge(place, 'addons'));
+    const all = success ? (data ?? []).flatMap(({ addons }) => addons ?? []) : [];
+    return all.filter(({ id }, index) => all.findIndex(other => other.id === id) === index);
+  }
+
+  private getDataFromBridge(place: BridgePlace, what: 'rooms' | 'nodes' | 'addons'): Promise<unknown> {
     return this.ask('getDataFromBridgeNexa', { ...place, what });
   }
 

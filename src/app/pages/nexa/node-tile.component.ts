@@ -62,6 +62,18 @@ export const canBeCommanded = (node: NexaNode): boolean => ['switchLevel', 'swit
       }
     </button>
   `,
+  styles: `
+    /* On a small phone a reading has a line to itself: a word must not break. */
+    @container (max-width: 9.5rem) {
+      .reading {
+        grid-column: 1 / -1;
+      }
+      .reading + .marks {
+        grid-column: 1 / -1;
+        height: auto;
+      }
+    }
+  `,
   imports: [IonIcon, TranslatePipe],
 })
 export class NodeTileComponent {

@@ -1,0 +1,16 @@
+import { Component, input } from '@angular/core';
+import { ownModal } from '#core/modals';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
+import type { NexaAddon } from './nexa-records.ts';
+
+/** What an add-on of the bridge shows. It writes that itself, so only harmless markup gets in. Nothing opens this page yet. */
+@Component({
+  selector: 'app-addon',
+  template: `<app-modal-frame [heading]="addon().name"><div class="letter" [innerHTML]="addon().html ?? ''"></div></app-modal-frame>`,
+  imports: [ModalFrameComponent],
+})
+export class AddonPage {
+  readonly own = ownModal();
+
+  readonly addon = input.required<NexaAddon>();
+}
