@@ -21,15 +21,10 @@ async function open(page: Page, system = 'Home'): Promise<void> {
 
 async function pickTime(page: Page, field: string, time: string): Promise<void> {
   await button(page, new RegExp(`^${field}`)).click();
-  const columns = modal(page).locator('ion-picker-column');
-  for (const [index, part] of time.split(':').entries()) {
-    const column = columns.nth(index);
-    // The first tap only rolls a far number into view.
-    await expect(async () => {
-      await column.locator('ion-picker-column-option').getByText(part, { exact: true }).click();
-      await expect(column.locator('.option-active')).toHaveText(part, { timeout: 700 });
-    }).toPass();
-  }
+  const rolled = modal(page).locator('ion-picker-column .option-active');
+  await rolled.first().click(); // opens the phone's keys for numbers
+  await page.keyboard.type(time.replace(':', ''));
+  await expect(rolled).toHaveText(time.split(':'));
   await button(page, 'Ok').click();
   await expect(page.locator('app-time-picker')).toHaveCount(0);
 }
@@ -74,7 +69,6 @@ const store = (clouds: Clouds, record: object | null) =>
   clouds.change({ documents: { 'AutomationRules/001D94061A01/Users/anna': {}, [`${RULES}mine`]: record } });
 
 test('a rule is put together, stored as the engine reads it, and changed', async ({ page, clouds }) => {
-  test.slow(); // times are rolled, one after the other
   await open(page);
   await expect(card(page, 'Garden lights')).toContainText('Jonas Berg');
   await expect(card(page, 'Garden lights').getByRole('switch')).toBeDisabled();
