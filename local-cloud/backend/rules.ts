@@ -146,8 +146,10 @@ export const RULES: Rules = {
   Customers: access =>
     isOwn(access, 'cEmail') &&
     (isReading(access) || (access.operation === 'create' && access.list('Norvane1Users').some(({ email }) => email === access.user?.email))),
-  /** The cameras of a system, for its members. */
-  DahuaDevices: access => [access.before, access.after].every(record => !record || isOf(access, 'serialNumber', record['panel'], isMember)),
+  /** The cameras of a system, for its members. Who holds a camera in their hands may ask whether somebody has it already. */
+  DahuaDevices: access =>
+    (access.operation === 'list' && !!access.user && !access.before?.['panel'] && ((access.before?.['devices'] ?? []) as unknown[]).length === 1) ||
+    [access.before, access.after].every(record => !record || isOf(access, 'serialNumber', record['panel'], isMember)),
   /** Of the cameras that a system lists. */
   DahuaEvents: access => {
     const listing = access.list('DahuaDevices').filter(({ devices }) => ((devices ?? []) as unknown[]).includes(access.before?.['did']));

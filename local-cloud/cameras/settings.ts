@@ -9,7 +9,7 @@ const DAY = 24 * 3600_000;
 const [FORMATTING, DOWNLOADING, UPGRADING] = [8000, 12_000, 12_000];
 
 /** The networks around the home, with their passwords. */
-const NETWORKS = [
+export const NETWORKS = [
   { ssid: 'Berg home', bssid: '9C:1E:95:10:00:01', intensity: 5, auth: 'WPA2', password: 'Wifi1234' },
   { ssid: 'Berg guests', bssid: '9C:1E:95:10:00:02', intensity: 3, auth: 'OPEN', password: '' },
   { ssid: 'Nabonett', bssid: '9C:1E:95:77:00:09', intensity: 1, auth: 'WPA2', password: 'Secret99' },

@@ -1,5 +1,5 @@
 import type { Clock } from '../clock.ts';
-import { alarmsOfCameras, CAMERA_PASSWORD, CAMERAS } from '../home/cameras.ts';
+import { alarmsOfCameras, CAMERA_PASSWORD, CAMERAS, SHELF } from '../home/cameras.ts';
 
 export type Status = 'online' | 'offline' | 'sleep';
 
@@ -33,6 +33,16 @@ export interface Camera {
   zone: { areaIndex: number; timeZone: number; beginSunTime: string; endSunTime: string };
   /** Bytes; formatting goes on until then. */
   card: { total: number; used: number; formatsUntil?: number } | null;
+  /** Of a new camera: how it gets into the home's network. */
+  joins?: {
+    /** Like the platform's word: "SoundWave", "SoftAP" or "LAN". */
+    mode: string;
+    isInNetwork?: boolean;
+    /** Nobody has given it one yet. */
+    needsPassword?: boolean;
+    /** The platform can't add this kind. */
+    isUnknown?: boolean;
+  };
   /** A newer firmware, and when its installation began. */
   update?: { version: string; description: string; began?: number } | undefined;
 }
@@ -57,6 +67,16 @@ export interface CamerasState {
   snapshots: Record<string, { deviceId: string; channelId: string; at: number }>;
   /** Who sees live pictures now. */
   viewers: Record<string, { deviceId: string; channelId: string }>;
+  /** The person's phone, in the simulated home. */
+  phone: {
+    /** "null": none. */
+    wifi: string;
+    /** By itself; else people do it in its settings. */
+    joinsHotspots: boolean;
+    isSearching: boolean;
+    /** Tells a camera the home's network by sound. */
+    isSending: boolean;
+  };
   /** How often each kind of cloud recording can still be opened. */
   openings: Record<string, number>;
 }
@@ -96,10 +116,20 @@ export function complete(state: CamerasState): void {
 }
 
 export function newState(clock: Clock): CamerasState {
-  const devices = structuredClone(CAMERAS) as Record<string, Camera>;
-  const panels = new Set(Object.values(devices).flatMap(({ accounts }) => accounts));
+  const devices = structuredClone({ ...CAMERAS, ...SHELF }) as Record<string, Camera>;
+  const panels = new Set(Object.values(devices).flatMap(({ accounts = [] }) => accounts));
   const accounts = Object.fromEntries([...panels].map(panel => [panel, `open-${panel.toLowerCase()}`]));
-  const state: CamerasState = { tokens: {}, accounts, devices, alarms: alarmsOfCameras(clock), snapshots: {}, viewers: {}, openings: { 3: 2, 114: 1, 115: 0 } };
+  const phone = { wifi: 'Berg home', joinsHotspots: true, isSearching: false, isSending: false };
+  const state: CamerasState = {
+    phone,
+    tokens: {},
+    accounts,
+    devices,
+    alarms: alarmsOfCameras(clock),
+    snapshots: {},
+    viewers: {},
+    openings: { 3: 2, 114: 1, 115: 0 },
+  };
   complete(state);
   return state;
 }

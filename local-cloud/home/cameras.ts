@@ -4,7 +4,7 @@ import type { Data } from '../backend/values.ts';
 import type { Alarm, Camera } from '../cameras/state.ts';
 import type { Clock } from '../clock.ts';
 import { homeTime, paint } from './camera-picture.ts';
-import { FLAT, HOME } from './home.ts';
+import { FLAT, HOME, UNREGISTERED_HUB } from './home.ts';
 
 /** Of every camera. */
 export const CAMERA_PASSWORD = 'Camera1234';
@@ -58,6 +58,25 @@ export const CAMERAS: Readonly<Record<string, Partial<Camera>>> = {
   },
 };
 
+const NEW = { boundBy: null, channels: undefined } as const;
+
+/** Bought, but in nobody's list yet. Their labels stand in the README. */
+export const SHELF: Readonly<Record<string, Partial<Camera>>> = {
+  '8N0A1CBL0001': { ...NEW, name: 'Garage', safetyCode: 'CBL1A2B3', joins: { mode: 'LAN', isInNetwork: true } },
+  '8N0A2PWD0002': { ...NEW, name: 'Cellar', ability: 'WLAN,MotionDetect,Auth', joins: { mode: 'LAN', isInNetwork: true } },
+  '8N0A3SND0003': {
+    ...NEW,
+    name: 'Attic',
+    ability: 'WLAN,MotionDetect,Auth',
+    status: 'offline',
+    joins: { mode: 'SoundWave,SmartConfig', needsPassword: true },
+  },
+  '8N0A4HOT0004': { ...NEW, name: 'Balcony', deviceModel: 'IPC-H12', safetyCode: 'HOT4C5D6', status: 'offline', joins: { mode: 'SoftAP' } },
+  '8N0A5OTH0005': { ...NEW, name: 'Second-hand', boundBy: 'others' },
+  '8N0A6STU0006': { name: 'Studio', accounts: [UNREGISTERED_HUB.serial], safetyCode: 'STU6E7F8' },
+  '8N0A7OLD0007': { ...NEW, name: 'Old recorder', joins: { mode: 'LAN', isInNetwork: true, isUnknown: true } },
+};
+
 const [LIVING_ROOM, GARDEN, DOORBELL] = Object.keys(CAMERAS) as [string, string, string];
 const DAY = 24 * 3600;
 const [MOTION, ONLINE, OFFLINE, PERSON, LOW_BATTERY] = [1, 11, 12, 120, 1029];
@@ -91,8 +110,9 @@ const eventsOf = (clock: Pick<Clock, 'now'>): Data[] => [
 ];
 
 export function recordsOfCameras(clock: Clock): Record<string, Data> {
-  const panels = [HOME, FLAT].map(({ id, serial: panel }) => {
-    const devices = Object.keys(CAMERAS).filter(deviceId => CAMERAS[deviceId]!.accounts?.includes(panel));
+  const all = { ...CAMERAS, ...SHELF };
+  const panels = [HOME, FLAT, UNREGISTERED_HUB].map(({ id, serial: panel }) => {
+    const devices = Object.keys(all).filter(deviceId => all[deviceId]!.accounts?.includes(panel));
     return [`DahuaDevices/${id}`, { id, panel, devices, created: CREATED, lastUpdated: CREATED }];
   });
   return Object.fromEntries([...panels, ...eventsOf(clock).map((event, index) => [`DahuaEvents/event-${index + 1}`, event])]);

@@ -119,6 +119,12 @@ export class FirebaseService {
     return (await this.documents.find<DahuaDevicesRecord>('DahuaDevices', { where: [['panel', '==', panel]] }))[0];
   }
 
+  /** The panels that list a camera, whosesoever they are. */
+  async getPanelsOfCamera(deviceId: string): Promise<string[]> {
+    const records = await this.documents.find<DahuaDevicesRecord>('DahuaDevices', { where: [['devices', 'array-contains', deviceId]] });
+    return records.map(({ panel }) => panel);
+  }
+
   async saveOrUpdateDahuaDevice(record: DahuaDevicesRecord): Promise<void> {
     const id = record.id || (await this.documents.newId('DahuaDevices'));
     await this.documents.set('DahuaDevices', id, stamped({ ...record, id }));

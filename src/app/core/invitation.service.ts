@@ -61,6 +61,11 @@ export class InvitationService {
     });
   }
 
+  /** As above, as the back office holds them now. */
+  systemsOf(email: string): Promise<SystemRecord[]> {
+    return this.documents.find<SystemRecord>(SYSTEMS, { where: [['activeUsers', 'array-contains', email]] });
+  }
+
   getSystemByPanelId(id: string): Promise<SystemRecord | undefined> {
     return this.documents.get<SystemRecord>(SYSTEMS, id);
   }

@@ -1,6 +1,6 @@
 import type { Injector } from '@angular/core';
-import type { Observable } from 'rxjs';
-import { NO_CAMERAS, type PhoneCameras } from './camera-phone.ts';
+import { exhaustMap, filter, timer, type Observable } from 'rxjs';
+import type { PhoneCameras } from './camera-phone.ts';
 import { localClouds } from './local-clouds.ts';
 
 interface About {
@@ -33,13 +33,28 @@ export class SimulatedCameras implements PhoneCameras {
         return this.picture(aboutOf(values));
       case 'openDevicePlay':
         return this.play(values);
+      case 'parseQRcode':
+        return labelOf(String(values[0]));
       default:
-        return NO_CAMERAS.call(operation, values);
+        return this.inNetwork(operation, values);
     }
   }
 
-  listen(operation: string, values: readonly unknown[]): Observable<unknown> {
-    return NO_CAMERAS.listen(operation, values);
+  listen(_operation: string, values: readonly unknown[]): Observable<unknown> {
+    return timer(0, 1000).pipe(
+      exhaustMap(() => this.inNetwork('getDeviceNetInfo', values)),
+      filter(found => found !== 'null'),
+    );
+  }
+
+  /** The home's own network, which a browser can't search. */
+  private async inNetwork(operation: string, values: readonly unknown[]): Promise<string> {
+    const { clouds } = (await localClouds())!;
+    const address = `http://localhost:${clouds}/camera-phone.example.com/network/${operation}`;
+    const reply = await fetch(address, { method: 'POST', body: JSON.stringify({ values }) });
+    const answer = await reply.text();
+    if (!reply.ok) return Promise.reject(answer);
+    return operation === 'checkWifi' ? String(JSON.parse(answer)) : answer;
   }
 
   private async picture(about: About): Promise<string> {
@@ -79,6 +94,17 @@ export class SimulatedCameras implements PhoneCameras {
     if (!reply.ok) return Promise.reject(await reply.text());
     return reply;
   }
+}
+
+/** Labels are written as JSON here; the vendor's are a secret of the plugin. */
+function labelOf(text: string): string {
+  try {
+    const { sn, mode = null, sc = null, nc = null } = JSON.parse(text) as Record<string, string>;
+    if (sn) return JSON.stringify({ sn, mode, sc, nc });
+  } catch {
+    // another code
+  }
+  throw 'This is no code of a camera';
 }
 
 const aboutOf = ([camera, channelId]: readonly unknown[]): About => ({

@@ -1,0 +1,136 @@
+import { Component, computed, inject, signal, type OnInit } from '@angular/core';
+import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { outsideAddress } from '#platform/local-clouds';
+import { LoggerService } from '#core/logger.service';
+import { ownModal } from '#core/modals';
+import { oneAtATime } from '#core/one-at-a-time';
+import { requiredText } from '#core/required-text';
+import { ScanService } from '#core/scan.service';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { CurrentPanel } from '#panel/current-panel';
+import { BusyButtonComponent } from '#ui/busy-button.component';
+import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { PasswordFieldComponent } from '#ui/password-field.component';
+import { CopyFieldComponent } from './copy-field.component.ts';
+import { speaks5Ghz } from './next-step.ts';
+import { Pairing, type Shown } from './pairing.ts';
+
+/** What each step is about: its title, a picture of the guide, and a sentence. */
+const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: TextKey }>> = {
+  scan: { title: 'QR_CODE', picture: 'scan' },
+  power: { title: 'DAHUA_DEVICE_POWER_ON_TIP', picture: 'power' },
+  password: { title: 'DAHUA_DEVICE_PASSWORD', picture: 'cloud' },
+  'first-password': { title: 'DAHUA_DEVICE_INIT_PASSWORD', picture: 'cloud', text: 'DAHUA_DEVICE_INIT_PASSWORD_HELP' },
+  'no-wifi': { title: 'DAHUA_DEVICE_NOT_WIFI', picture: 'wifi', text: 'DAHUA_DEVICE_NOT_WIFI_HELP' },
+  wifi: { title: 'DAHUA_DEVICE_WIFI_PASSWORD', picture: 'wifi' },
+  hotspot: { title: 'DAHUA_DEVICE_CONNECT_SOFTAP' },
+  networks: { title: 'DAHUA_DEVICE_SELECT_WIFI' },
+  listening: { title: 'DAHUA_DEVICE_COUNTDOWN', picture: 'near', text: 'DAHUA_DEVICE_COUNTDOWN_WAIT' },
+  cloud: { title: 'DAHUA_DEVICE_CLOUD_CONNECT', picture: 'cloud', text: 'DAHUA_DEVICE_CLOUD_CONNECT_WAIT' },
+  'not-supported': { title: 'DAHUA_DEVICE_NOT_SUPPORTED', picture: 'failed', text: 'DAHUA_DEVICE_NOT_SUPPORTED_HELP' },
+  failed: { title: 'DAHUA_DEVICE_NOT_SUCCESS', picture: 'failed', text: 'DAHUA_DEVICE_NOT_SUCCESS_HELP' },
+};
+
+/** A new camera, from the code on it to the panel's list. Answers whether one was added. */
+@Component({
+  selector: 'app-device-add',
+  templateUrl: './device-add.component.html',
+  styles: `
+    .guide {
+      display: grid;
+      gap: 16px;
+      white-space: pre-line;
+    }
+    .guide img {
+      width: 100%;
+      border-radius: var(--app-radius-small);
+    }
+    form {
+      display: contents;
+    }
+    form > * {
+      width: 100%;
+      text-align: start;
+    }
+  `,
+  providers: [Pairing],
+  imports: [
+    BusyButtonComponent,
+    CopyFieldComponent,
+    IonButton,
+    IonCard,
+    IonFooter,
+    IonIcon,
+    IonInput,
+    IonItem,
+    IonLabel,
+    IonProgressBar,
+    ModalFrameComponent,
+    PasswordFieldComponent,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
+})
+export class DeviceAddComponent implements OnInit {
+  readonly own = ownModal<{ reload: boolean }>();
+  private readonly current = inject(CurrentPanel);
+  private readonly logger = inject(LoggerService);
+  private readonly scanner = inject(ScanService);
+  protected readonly pairing = inject(Pairing);
+
+  protected readonly addressOf = outsideAddress;
+  protected readonly card = computed(() => CARDS[this.pairing.card()]);
+  protected readonly about = computed(() => {
+    const { deviceModel, catalog } = this.pairing.info() ?? {};
+    return [deviceModel, catalog].filter(Boolean).join(' · ');
+  });
+  protected readonly has5Ghz = computed(() => !!this.pairing.info() && speaks5Ghz(this.pairing.info()!));
+  /** Of a panel that has a network of its own. */
+  protected readonly panelWifi = signal<{ ssid: string; password: string } | undefined>(undefined);
+  protected readonly work = oneAtATime<'scan'>();
+
+  /** The same words serve as the camera's password and as its safety code. */
+  protected readonly passwordForm = new FormGroup({ devicePasswordInput: requiredText(Validators.minLength(8)) });
+  protected readonly wifiForm = new FormGroup({ ssid: requiredText(), password: requiredText() });
+
+  ngOnInit(): void {
+    void this.pairing.done.then(reload => this.own.close({ reload }));
+    void this.readPanelWifi();
+  }
+
+  private async readPanelWifi(): Promise<void> {
+    const panel = await this.current.read();
+    if (panel.type === 'tyco') this.panelWifi.set(await this.pairing.panelWifi(panel.id));
+  }
+
+  protected openQR(): Promise<void> {
+    return this.work.run('scan', async () => {
+      try {
+        const text = await this.scanner.scan('any');
+        if (text) await this.pairing.read(text);
+      } catch (error) {
+        await this.logger.handleError(error, !this.logger.isTold(error));
+      }
+    });
+  }
+
+  protected passwordNext(): void {
+    if (this.passwordForm.invalid) return;
+    const { devicePasswordInput } = this.passwordForm.getRawValue();
+    void (this.pairing.card() === 'password' ? this.pairing.checkDevicePassword(devicePasswordInput) : this.pairing.startDevInitByIp(devicePasswordInput));
+  }
+
+  protected wifiNext(): void {
+    const { ssid, password } = this.wifiForm.getRawValue();
+    void this.pairing.wifiNext(ssid || this.pairing.wifi(), password);
+  }
+}
