@@ -66,7 +66,7 @@ test('who is invited to a panel joins with the PIN, and gets the code that the p
   await other.goto('/add-panel/invitation');
   await other.getByLabel('PIN code').fill(pin);
   await other.getByRole('button', { name: 'Next' }).click();
-  await other.getByLabel('Panel name').last().fill('Bergs');
+  await other.getByLabel('Panel name').and(other.locator('input')).fill('Bergs');
   await other.getByRole('button', { name: 'Next' }).last().click();
   await toast(other, 'The user has successfully added');
   await toast(other, 'Your user code is: 5678');
@@ -111,6 +111,10 @@ test('a right that is taken away is gone, and so is who is deleted, while anothe
   const { users, activeUsers } = await systemOf(clouds, 'home');
   expect(users.map(({ email }) => email)).toEqual(['anna@example.com', 'kari@example.com', PER]);
   expect(activeUsers).toEqual(['anna@example.com']);
+  const disarm = jonas.locator('.arm-row').getByRole('button', { name: 'Disarm', exact: true });
+  await disarm.click({ timeout: 3000 }).catch(() => undefined); // the question may stand above it already
+  await expect(jonas.getByRole('alertdialog')).toContainText('Wrong CP User');
+  expect((await panel()).areas[0].state).toBe('armed');
   expect(Object.values<{ name: string }>((await panel()).users).map(({ name }) => name)).toEqual([
     'Anna Berg',
     'Kari Lund',

@@ -30,7 +30,8 @@ type Filter = StoredValues['selectedSeverity'];
   styles: `
     /* Words of unequal length share a narrow phone. */
     ion-segment {
-      grid-auto-columns: minmax(min-content, 1fr);
+      grid-auto-columns: auto;
+      justify-content: stretch;
     }
     ion-segment-button {
       --padding-start: 6px;

@@ -81,6 +81,7 @@ export class TycoUserAddPage implements OnInit, OnDestroy {
       return this.explain(error, email);
     }
     const member: SystemUserEntry = { email, ...this.placed };
+    void this.logger.addLogItem('ADD_TYCO_USER_DATA', withoutCode(member));
     // The panel has the code and the partitions now; only the address can still be mended.
     this.form.controls.userCode.disable();
     this.form.controls.partitions.disable();

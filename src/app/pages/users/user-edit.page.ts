@@ -21,6 +21,9 @@ const text = (...validators: ValidatorFn[]) => new FormControl('', { nonNullable
 const box = () => new FormControl(false, { nonNullable: true });
 const code = () => text(Validators.pattern(/^\d{4,8}$/));
 
+/** Milliseconds to read why the form goes. */
+const READING = 1000;
+
 interface Box {
   name: string;
   text: TextKey;
@@ -133,7 +136,7 @@ export class UserEditPage implements OnInit {
   private async add(): Promise<void> {
     const system = this.system();
     const email = this.form.getRawValue().email.toLowerCase().replace(/\s/g, '');
-    if (system && (await this.isInvited(system, email))) return;
+    if (system && this.isInvited(system, email)) return this.leave();
     if (!this.taken()) this.taken.set(await this.create());
     const { userCode: _, ...body } = this.taken()!;
     if (system) {
@@ -151,13 +154,19 @@ export class UserEditPage implements OnInit {
     await this.own.close(system ? email : 'CHANGED');
   }
 
-  private async isInvited({ users = [] }: SystemRecord, email: string): Promise<boolean> {
+  private isInvited({ users = [] }: SystemRecord, email: string): boolean {
     const present = users.find(entry => isMember(entry, { email }));
     if (!present) return false;
     if (present.emailStatus === 'Pending') this.tell('INV_AGAIN_1', 4000);
     else if (present.emailStatus === 'Cancelled') this.tell('INV_AGAIN_2', 5000);
     else this.tell('USER_ALREADY_INVITED', 3000);
     return true;
+  }
+
+  /** What is to be done stands in the list below the form. */
+  private async leave(): Promise<void> {
+    await new Promise(resolve => setTimeout(resolve, READING));
+    await this.own.close('');
   }
 
   private async create(): Promise<Omit<SystemUserEntry, 'email'>> {

@@ -161,6 +161,14 @@ describe('of a Crow panel', () => {
     expect(JSON.stringify(told().log)).not.toMatch(/4567|1234|777777/);
   });
 
+  it('leads back to the list, where somebody who is invited already can be invited again', async () => {
+    const page = await open('Home-crow-AABB');
+    await invite(page, { email: 'KARI@example.com', userName: 'Kari', userCode: '4567', ownUserCode: '1234' });
+    expect(told().toasts).toEqual([expect.stringContaining('already invited')]);
+    await vi.waitFor(() => expect(document.querySelector('ion-modal')).toBeNull(), 3000);
+    expect(sdk.addUser).not.toHaveBeenCalled();
+  });
+
   it('knows a new user again whose answer got lost', async () => {
     const page = await open('Home-crow-AABB');
     sdk.addUser.mockImplementation(async () => {
