@@ -58,8 +58,8 @@ export class CameraViews {
   readonly list: Load<readonly CameraView[]>;
 
   private readings = 0;
-  /** What is still under way for an earlier list ends. */
-  private latest: object = {};
+  /** What is still under way for an earlier list ends. Undefined: people have left. */
+  private latest: object | undefined = {};
   /** Waking up costs a camera much of its battery: it happens when people come, not each time that the list renews itself. */
   private mayWake = true;
   private readonly wakeUps = new Map<string, number>();
@@ -75,7 +75,7 @@ export class CameraViews {
     }, onError);
     const destroyRef = inject(DestroyRef);
     destroyRef.onDestroy(inject(Device).onResume(() => (this.mayWake = true)));
-    destroyRef.onDestroy(() => (this.latest = {}));
+    destroyRef.onDestroy(() => (this.latest = undefined));
   }
 
   /** For who opens the page, or pulls it. */
@@ -104,7 +104,7 @@ export class CameraViews {
 
   private async complete(): Promise<void> {
     const [views, wakes] = [valueOf(this.list), this.mayWake];
-    if (!views) return;
+    if (!views || !this.latest) return;
     this.mayWake = false;
     this.latest = {};
     this.failures.clear();
