@@ -1,4 +1,5 @@
 // People of a group call each other for help. Each has a phone of their own; their places are the browsers'.
+import { AxeBuilder } from '@axe-core/playwright';
 import { Resvg } from '@resvg/resvg-js';
 import type { BrowserContext, Page } from '@playwright/test';
 import decode from 'jsqr';
@@ -107,6 +108,10 @@ test('who scans the code of a group is in it, writes, and reads who has seen it'
   await tab(anna, 'Chat').click();
   await expect(anna.locator('.bubble').last()).toContainText("I'm on my way!");
   await expect(kari.getByText('Seen by: Anna Berg')).toBeVisible();
+  for (const part of ['Chat', 'Settings', 'Map']) {
+    await tab(anna, part).click();
+    expect((await new AxeBuilder({ page: anna }).disableRules('meta-viewport').analyze()).violations).toEqual([]);
+  }
 });
 
 test('an alert arrives whatever fails around it, and is called sent only when it is', async ({ context, phone, clouds }) => {

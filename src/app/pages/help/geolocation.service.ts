@@ -2,10 +2,10 @@ import { Injectable, inject, signal } from '@angular/core';
 import { BackgroundDocuments } from '#platform/background-documents';
 import { Connection } from '#platform/connection';
 import { Positions, type Fix, type PositionFailure } from '#platform/positions';
+import { LoggerService } from '#core/logger.service';
 import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { LocationRecord } from './help-records.ts';
-import { Tries } from './tries.ts';
 
 /** Where this phone is, at its own time. */
 export type OwnPosition = Pick<LocationRecord, 'latitude' | 'longitude' | 'rotation' | 'timeStamp'>;
@@ -20,9 +20,9 @@ const PACE = 3000;
 export class GeolocationService {
   private readonly connection = inject(Connection);
   private readonly documents = inject(BackgroundDocuments);
+  private readonly logger = inject(LoggerService);
   private readonly positions = inject(Positions);
   private readonly tp = inject(TranslatePipe);
-  private readonly tries = inject(Tries);
 
   /** The newest first. */
   readonly locationHistory = signal<readonly OwnPosition[]>([]);
@@ -34,6 +34,9 @@ export class GeolocationService {
   private sessionId?: string | undefined;
   private waiting?: OwnPosition | undefined;
   private isSending = false;
+  private isFailing = false;
+  /** When the latest one was sent, or couldn't be. */
+  private tried = 0;
 
   constructor() {
     inject(SessionService).ended.subscribe(() => {
@@ -93,20 +96,25 @@ export class GeolocationService {
     return Math.min(now, Math.max(...[time, corrected].filter(time => time <= now), Math.min(time, corrected)));
   }
 
-  /** One after the other. What couldn't be sent is replaced by the newest one. */
+  /**
+   * One after the other. What couldn't be sent is replaced by the newest one. Each position that comes tries by itself: while the
+   * phone is in a pocket, timers hardly run.
+   */
   private async upload(): Promise<void> {
-    if (this.isSending) return;
+    const { waiting: position, sessionId } = this;
+    if (!position || !sessionId || this.isSending || Date.now() - this.tried < PACE) return;
     this.isSending = true;
-    const isWanted = () => !!this.sessionId && !!this.waiting;
-    while (isWanted()) {
-      await this.tries.until(isWanted, async () => {
-        const [position, sessionId] = [this.waiting!, this.sessionId!];
-        const id = crypto.randomUUID();
-        await this.documents.set('Locations', id, { ...position, sessionId, id });
-        if (this.waiting === position) this.waiting = undefined;
-      });
-      await new Promise(resolve => setTimeout(resolve, PACE));
+    this.tried = Date.now();
+    const id = crypto.randomUUID();
+    try {
+      await this.documents.set('Locations', id, { ...position, sessionId, id });
+      this.isFailing = false;
+      if (this.waiting === position) this.waiting = undefined;
+    } catch (error) {
+      if (!this.isFailing) void this.logger.handleError(error);
+      this.isFailing = true;
     }
     this.isSending = false;
+    setTimeout(() => void this.upload(), PACE);
   }
 }

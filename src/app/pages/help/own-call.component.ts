@@ -1,6 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -22,7 +21,7 @@ import { Outbox } from './outbox.ts';
       flex: 1 0 100%;
     }
   `,
-  imports: [BusyButtonComponent, IonButton, IonHeader, IonIcon, TranslatePipe],
+  imports: [BusyButtonComponent, IonButton, IonIcon, TranslatePipe],
 })
 export class OwnCallComponent {
   protected readonly assistance = inject(AssistanceService);
