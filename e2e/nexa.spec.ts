@@ -119,8 +119,12 @@ test('a lamp is dimmed and coloured; what it refuses goes back', async ({ page, 
   await tile(page, 'Floor lamp').click();
   const slider = modal(page).getByRole('slider', { name: 'Adjust level' });
   await expect(slider).toHaveAttribute('aria-valuenow', '55');
-  await slider.focus();
-  for (let step = 0; step < 18; step++) await page.keyboard.press('ArrowLeft');
+  const bar = (await modal(page).locator('app-number .range-bar').first().boundingBox())!;
+  const moveTo = (level: number) => page.mouse.move(bar.x + (bar.width * level) / 100, bar.y + bar.height / 2);
+  await moveTo(55);
+  await page.mouse.down();
+  await moveTo(37);
+  await page.mouse.up();
   await expect.poll(async () => (await calls(clouds, '/nodes/2/call')).map(({ body }) => body)).toEqual([{ cap: 'switchLevel', value: 0.37 }]);
   await modal(page).getByRole('button', { name: '#FF0000' }).click();
   await expect(modal(page).locator('.wheel')).toHaveAttribute('aria-valuetext', '#FF0000');
