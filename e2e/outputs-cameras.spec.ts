@@ -4,6 +4,8 @@ import { choose, expect, openPage, test } from './journey.ts';
 
 const HOME = '001D94061A01';
 
+test.describe.configure({ timeout: 120_000 }); // each tells a long story
+
 async function expectAccessible(page: Page): Promise<void> {
   const { violations } = await new AxeBuilder({ page }).disableRules('meta-viewport').analyze();
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join(' | ')}`)).toEqual([]);

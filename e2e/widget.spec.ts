@@ -4,6 +4,8 @@ import { PASSWORD, expect, signIn, test, type Clouds } from './journey.ts';
 const HOME = '001D94061A01';
 const ADDRESS = '/widget-select?widgetId=12&email=anna%40example.com&password=Widget-4711';
 
+test.describe.configure({ timeout: 120_000 }); // each tells a long story
+
 const become = (page: Page, more: object = {}) =>
   page.addInitScript(phone => (localStorage['simulated-phone'] ??= JSON.stringify(phone)), {
     native: 'android',
