@@ -152,7 +152,7 @@ test('a lost tag is removed without it; a keypad is added', async ({ page, cloud
   await expect(row(page, 'Keypad upstairs')).toBeVisible();
 });
 
-test('codes for neighbours: added, changed by two phones, never shown; only administrators come to them', async ({ page, clouds }) => {
+test('codes for neighbours: added, changed by two phones, never shown', async ({ page, clouds }) => {
   await openPage(page, 'Flat', 'Options');
   await row(page, 'System settings').click();
   await page.getByRole('button', { name: 'Ajax hub settings' }).click();
@@ -187,9 +187,12 @@ test('codes for neighbours: added, changed by two phones, never shown; only admi
   await expect(page.locator('ion-modal')).toHaveCount(0);
   await expect(row(page, 'Mrs Moe')).toHaveCount(0);
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/480211|4711|4999/);
+});
 
-  // The hub's name is everybody's own in the list of systems.
-  await page.getByRole('button', { name: 'Back' }).click();
+test('a hub gets another name: in the list of systems it is everybody’s own', async ({ page, clouds }) => {
+  await openPage(page, 'Flat', 'Options');
+  await row(page, 'System settings').click();
+  await page.getByRole('button', { name: 'Ajax hub settings' }).click();
   await page.getByLabel('Hub name').fill('City flat');
   await page.getByLabel('Hub name').blur();
   const names = async () => {

@@ -179,11 +179,10 @@ test('without the hub’s cloud every view says so: none is empty or switched of
   await expectFailure('devices of a group');
   await modal(page).locator('ion-segment-button', { hasText: 'Users' }).click();
   await expectFailure('people of a group');
-  for (const path of ['rooms', 'groups', 'keypads', PRIVACY, PRIVACY.replace('privacy', 'access-codes')]) {
+  for (const path of ['rooms', 'groups', 'keypads', PRIVACY.replace('privacy', 'access-codes'), PRIVACY]) {
     await goTo(page, path);
     await expectFailure(path);
   }
-  await goTo(page, PRIVACY);
   await page.getByText('Users/Installers').click();
   await expectFailure('people and their photos');
   await clouds.recover();

@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { Component, booleanAttribute, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -8,7 +8,7 @@ import type { IconName } from './icons.ts';
 @Component({
   selector: 'app-way',
   template: `
-    <ion-item button detail="true">
+    <ion-item button detail="true" [disabled]="disabled()">
       <ion-icon slot="start" color="medium" [name]="icon()" aria-hidden="true" />
       <ion-label
         ><h3><ng-content /></h3
@@ -23,8 +23,11 @@ import type { IconName } from './icons.ts';
       --inner-border-width: 0;
     }
   `,
+  host: { '[style.pointer-events]': "disabled() ? 'none' : null" },
   imports: [IonIcon, IonItem, IonLabel],
 })
 export class WayComponent {
   readonly icon = input.required<IconName>();
+  /** It keeps its place, dimmed. */
+  readonly disabled = input(false, { transform: booleanAttribute });
 }

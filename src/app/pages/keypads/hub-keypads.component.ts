@@ -3,7 +3,7 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { valueOf } from '#core/load';
+import { hasFailed, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -43,8 +43,12 @@ export class HubKeypadsComponent implements OnInit {
   protected readonly rooms = loadOfHub(() => this.hub.rooms());
   private readonly hubReading = loadOfHub(() => this.hub.hub());
 
-  /** Only this type reads cards. */
-  protected readonly nfcKeypadAvailable = computed(() => !!valueOf(this.keypads)?.some(({ deviceType }) => deviceType.toLowerCase() === 'keypadplus'));
+  /** Only this type reads cards. Where there are some, there is one, also when the keypads couldn't be read. */
+  protected readonly nfcKeypadAvailable = computed(
+    () =>
+      !!valueOf(this.keypads)?.some(({ deviceType }) => deviceType.toLowerCase() === 'keypadplus') ||
+      (hasFailed(this.keypads.state()) && !!valueOf(this.service.cards)?.length),
+  );
 
   protected readonly pictureOf = ({ deviceType, color }: AjaxDevice) => hubPicture(deviceType, color);
   protected readonly cardPictureOf = ({ cardType, color }: AjaxAccessControlEntity) => cardPicture(cardType, color);
