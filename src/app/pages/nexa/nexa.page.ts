@@ -31,6 +31,12 @@ const ALL = { id: ALL_ROOMS, icon: 'grid', text: 'ALL_DEVICE' } as const;
 @Component({
   selector: 'app-nexa',
   templateUrl: './nexa.page.html',
+  styles: `
+    /* Those with a picture are higher. */
+    .area-chips {
+      align-items: center;
+    }
+  `,
   providers: [NexaAccounts, NexaHome, NexaStream],
   imports: [BusyButtonComponent, IonButton, IonChip, IonIcon, LoadFailedComponent, LoadedDirective, NodeTileComponent, PageFrameComponent, TranslatePipe],
 })
