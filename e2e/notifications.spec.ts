@@ -33,8 +33,9 @@ async function openSettings(page: Page, system: string): Promise<void> {
   await page.waitForURL('**/notifications');
 }
 
+test.describe.configure({ timeout: 180_000 }); // several phones each
+
 test('alarms reach each phone of their owner, and none on which somebody else is signed in', async ({ clouds, newDevice }) => {
-  test.slow(); // two phones, one after the other
   const [first, second] = [await newDevice('phone'), await newDevice('phone')];
   await signIn(first);
   await expect.poll(() => tokensOf(clouds)).toBe(1);
@@ -69,7 +70,6 @@ test('alarms reach each phone of their owner, and none on which somebody else is
 });
 
 test('what somebody wants to be told stays, while another phone registers and the panels’ cloud is away', async ({ clouds, newDevice }) => {
-  test.slow(); // three phones
   const [first, second, third] = [await newDevice('phone'), await newDevice('phone'), await newDevice('phone')];
   await openSettings(first, 'Home');
   await box(first, 'Receive push', 'Arm').click();
@@ -90,7 +90,6 @@ test('what somebody wants to be told stays, while another phone registers and th
 });
 
 test('who gets mails of a panel, and which; in a browser there is nothing about push messages', async ({ page, clouds }) => {
-  test.slow(); // three systems
   await openSettings(page, 'Home');
   const recipients = page.locator('app-crow-mail-cards ion-item');
   await expect(recipients).toHaveCount(2);

@@ -33,8 +33,9 @@ async function hold(page: Page, name: string): Promise<void> {
   await page.mouse.up();
 }
 
+test.describe.configure({ timeout: 180_000 }); // several phones each
+
 test('who is invited to a panel joins with the PIN, and gets the code that the panel has by then', async ({ page, clouds, newDevice }) => {
-  test.slow(); // two people
   await clouds.change({ crow: { accounts: { [PER]: { email: PER, first_name: 'Per', last_name: 'Moe', password: PASSWORD, tokens: [] } } } });
   await openPage(page, 'Home', 'Users');
   await page.getByRole('button', { name: 'Invite user' }).click();
@@ -75,7 +76,6 @@ test('who is invited to a panel joins with the PIN, and gets the code that the p
 });
 
 test('a right that is taken away is gone, and so is who is deleted, while another phone adds somebody', async ({ page, clouds, newDevice }) => {
-  test.slow(); // three phones
   const panel = async () => (await clouds.state()).crow.panels[HOME];
   await openPage(page, 'Home', 'Users');
   const { ...emma } = (await panel()).users[4];
@@ -124,7 +124,6 @@ test('a right that is taken away is gone, and so is who is deleted, while anothe
   ]);
 });
 test('an owner invites to a PowerManage panel: nobody gets two places there, and none without the record', async ({ page, clouds }) => {
-  test.slow(); // the record's transactions are tried for seconds
   const slots = async (): Promise<Record<string, { userCode: string; partitions: number[] }>> => (await clouds.state()).powermanage.panels[CABIN].slots;
   const others = { 2: 'a', 3: 'b', 4: 'c', 5: 'd', 6: 'e', 7: 'f' };
   const taken = (userCode: string) => ({ userCode, name: '', email: null, partitions: [], mailMode: 0 });
@@ -187,7 +186,6 @@ test('an invitation runs out; inviting again goes on where the app was closed', 
 });
 
 test('a hub’s owner takes a right away; what the hub did not hear of goes back', async ({ page, clouds, newDevice }) => {
-  test.slow(); // two people
   await openPage(page, 'Flat', 'Users');
   await row(page, 'Jonas').getByRole('button').first().click();
   const right = (name: string) => dialog(page).getByRole('switch', { name });

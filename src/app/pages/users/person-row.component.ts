@@ -12,7 +12,7 @@ import type { Person } from './people.ts';
   selector: 'app-person-row',
   template: `
     @let who = person();
-    <ion-item [button]="!!who.open || !!who.tell" [detail]="!!who.open" [lines]="last() ? 'none' : 'inset'" (click)="(who.open ?? who.tell)?.()">
+    <ion-item [button]="!!answer() && !hasButtons()" [detail]="!!who.open" [lines]="last() ? 'none' : 'inset'" (click)="answer()?.()">
       <span slot="start" class="row-icon" [class]="who.state" [class.busy]="busy()" aria-hidden="true">
         @if (picture(); as address) {
           <img [src]="address" alt="" (error)="missing.set(address)" />
@@ -45,7 +45,11 @@ import type { Person } from './people.ts';
     </ion-item>
     <ng-template #about>
       <h3 [class.own]="who.isOwn">
-        <app-address [text]="who.name" />
+        @if (answer() && hasButtons()) {
+          <button type="button"><app-address [text]="who.name" /></button>
+        } @else {
+          <app-address [text]="who.name" />
+        }
         @if (who.badge) {
           &ngsp;<ion-badge color="light">{{ who.badge }}</ion-badge>
         }
@@ -70,6 +74,10 @@ export class PersonRowComponent {
   readonly last = input(false, { transform: booleanAttribute });
   /** Something runs for this person. */
   readonly busy = input(false);
+
+  protected readonly answer = computed(() => this.person().open ?? this.person().tell);
+  /** Then the row can't be one itself: its name is. */
+  protected readonly hasButtons = computed(() => !!this.person().actions?.length || !!this.person().signs?.length);
 
   protected readonly missing = signal('');
   protected readonly picture = computed(() => {
