@@ -1,3 +1,4 @@
+import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { PASSWORD, choose, expect, loseAnswers, openPage, signIn, test, type Clouds } from './journey.ts';
 
@@ -38,6 +39,8 @@ test.describe.configure({ timeout: 180_000 }); // several phones each
 test('who is invited to a panel joins with the PIN, and gets the code that the panel has by then', async ({ page, clouds, newDevice }) => {
   await clouds.change({ crow: { accounts: { [PER]: { email: PER, first_name: 'Per', last_name: 'Moe', password: PASSWORD, tokens: [] } } } });
   await openPage(page, 'Home', 'Users');
+  await expect(row(page, 'Kari')).toContainText('Invitation');
+  expect((await new AxeBuilder({ page }).disableRules('meta-viewport').analyze()).violations).toEqual([]);
   await page.getByRole('button', { name: 'Invite user' }).click();
   await fill(page, { email: ' Per@Example.com', userName: 'Per', userCode: '4567', ownUserCode: '9876' });
   await tick(page, 'Arm');
