@@ -17,7 +17,6 @@ export class CallsForHelp {
 
   /** While the person is still signed in. */
   async end(): Promise<void> {
-    if (!(await this.store.get('my_session_id'))) return;
     const { AssistanceService } = await import('#pages/help/assistance.service');
     const assistance = this.injector.get(AssistanceService);
     await assistance.resume(); // another tab may have made it

@@ -3,7 +3,6 @@ import { Store } from '#platform/store';
 import { AccountService } from './account.service.ts';
 import { AppLog } from './app-log.ts';
 import { AuthService } from './auth.service.ts';
-import { CallsForHelp } from './calls-for-help.ts';
 import { FirebaseService } from './firebase.service.ts';
 import { LoggerService } from './logger.service.ts';
 import { Navigation } from './navigation.ts';
@@ -30,7 +29,6 @@ const LOGGED_OUT: Farewell = { text: 'LOGGED_OUT', duration: 1500, position: 'to
 export class LogoutService {
   private readonly account = inject(AccountService);
   private readonly auth = inject(AuthService);
-  private readonly callsForHelp = inject(CallsForHelp);
   private readonly firebase = inject(FirebaseService);
   private readonly injector = inject(Injector);
   private readonly log = inject(AppLog);
@@ -80,8 +78,8 @@ export class LogoutService {
 
   private async run(farewell: Farewell): Promise<void> {
     void this.logger.presentLoading(); // the page below has lost its panel already
-    const { user, fcm_token: pushToken } = await this.store.read('user', 'fcm_token');
-    await this.farewell(this.callsForHelp.end());
+    const { user, fcm_token: pushToken, my_session_id: call } = await this.store.read('user', 'fcm_token', 'my_session_id');
+    if (call) await this.farewell(import('./calls-for-help.ts').then(({ CallsForHelp }) => this.injector.get(CallsForHelp).end()));
     const { farewells } = await this.forgetUser();
     if (user?.email && pushToken) farewells.push(this.farewell(this.firebase.deleteFCMtoken(user.email, pushToken)));
     await Promise.all(farewells);

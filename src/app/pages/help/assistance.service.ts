@@ -8,7 +8,7 @@ import type { TextKey } from '#core/translate.service';
 import { within } from '#core/within';
 import { FirebaseChatService } from './chat.service.ts';
 import { GeolocationService } from './geolocation.service.ts';
-import type { AssistanceSessionRecord, ChatMessageType, Member } from './help-records.ts';
+import type { AssistanceSessionRecord, ChatMessageRecord, ChatMessageType, Member } from './help-records.ts';
 import { Outbox } from './outbox.ts';
 import { Tries } from './tries.ts';
 
@@ -86,9 +86,12 @@ export class AssistanceService {
   /** While the person still may: a logout waits for it only a moment. */
   async endForLogout(): Promise<void> {
     const call = this.state();
-    if (!call) return;
-    this.geolocation.stop();
-    await within(LOGOUT_PATIENCE, this.chat.endSession(call.session));
+    this.forget();
+    if (call) await within(LOGOUT_PATIENCE, this.endAndTell(call.session));
+  }
+
+  private async endAndTell(session: AssistanceSessionRecord): Promise<void> {
+    if (await this.chat.endSession(session)) await this.chat.addChatMessage(await this.messageOf(session, 'session-stop'));
   }
 
   private begin(): void {
@@ -145,9 +148,13 @@ export class AssistanceService {
     if (isOwnEnd) this.tell(session, 'TRACKING_SESSION_ENDED', 'session-stop');
   }
 
-  private tell({ requesterEmail: email, requesterName: name, roomId }: AssistanceSessionRecord, text: TextKey, type: ChatMessageType): void {
+  private tell(session: AssistanceSessionRecord, text: TextKey, type: ChatMessageType): void {
     this.logger.showToast(`${this.tp.transform(text)}!`, 1000, 'top');
-    void this.chat.newMessage({ email, name }, roomId, type).then(message => this.outbox.send(message));
+    void this.messageOf(session, type).then(message => this.outbox.send(message));
+  }
+
+  private messageOf({ requesterEmail: email, requesterName: name, roomId }: AssistanceSessionRecord, type: ChatMessageType): Promise<ChatMessageRecord> {
+    return this.chat.newMessage({ email, name }, roomId, type);
   }
 
   private forget(): void {
