@@ -52,8 +52,9 @@ export class BridgeInfoPage {
   readonly bridge = input.required<NexaBridge>();
 
   protected readonly marker = computed<MapMarker | undefined>(() => {
-    const { lat, lon } = this.bridge().info?.location ?? {};
-    return lat && typeof lon === 'number' ? { id: 'bridge', lat, lng: lon, icon: 'pin', color: 'danger' } : undefined;
+    const { name, info } = this.bridge();
+    const { lat, lon } = info?.location ?? {};
+    return lat && typeof lon === 'number' ? { id: 'bridge', lat, lng: lon, icon: 'pin', color: 'danger', text: name } : undefined;
   });
   protected readonly facts = computed(() => {
     const { id, name, version, internalIp, externalIp, info } = this.bridge();
