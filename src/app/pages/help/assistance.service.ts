@@ -43,6 +43,9 @@ export class AssistanceService {
   /** It goes on until it is ended. */
   readonly mySessionActive = computed(() => !!this.state());
 
+  /** Lists may show it a moment longer. */
+  readonly endedId = signal<string | undefined>(undefined);
+
   private isWorking = false;
   private watch?: Subscription | undefined;
 
@@ -143,6 +146,7 @@ export class AssistanceService {
 
   /** `isOwnEnd`: the group reads it from here. */
   private async finish(session: AssistanceSessionRecord, isOwnEnd: boolean): Promise<void> {
+    this.endedId.set(session.id);
     this.forget();
     await this.store.remove('my_session_id', 'my_session');
     if (isOwnEnd) this.tell(session, 'TRACKING_SESSION_ENDED', 'session-stop');

@@ -74,8 +74,9 @@ export class GroupComponent implements OnInit {
   protected readonly assistedSession = computed(() => this.active()?.find(({ performerEmail }) => performerEmail === this.member().email));
   /** The person has made it with another phone. */
   protected readonly ownElsewhere = computed(() => {
-    const here = this.assistance.call();
-    return here ? undefined : this.active()?.find(({ requesterEmail }) => requesterEmail === this.member().email);
+    const isOver = this.assistance.endedId();
+    if (this.assistance.mySessionActive()) return undefined;
+    return this.active()?.find(({ id, requesterEmail }) => requesterEmail === this.member().email && id !== isOver);
   });
   protected readonly newMessageCount = computed(() => this.news.among(valueOf(this.chatmessages), this.member()).length);
 
