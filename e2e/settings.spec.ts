@@ -161,7 +161,7 @@ test('a panel is placed on the map: found, then dragged; without the map nothing
   await open();
   await expect(set).toBeEnabled();
   await page.getByPlaceholder('Search location...').fill('Storto');
-  await page.getByRole('button', { name: 'Stortorget' }).click();
+  await Promise.all([page.waitForResponse(/\/v1\/places\/\w/), page.getByRole('button', { name: 'Stortorget' }).click()]);
   await page.mouse.move(200, 300);
   await page.mouse.down();
   await page.mouse.move(260, 360, { steps: 6 });

@@ -61,7 +61,7 @@ export class MapComponent {
   readonly zoom = input(16);
   readonly markers = input<readonly MapMarker[]>([]);
   readonly people = input<readonly MapPerson[]>([]);
-  /** The new centre, after it was moved by anybody. */
+  /** The centre, at each step of people's own moves: also while the map still glides. */
   readonly moved = output<Position>();
   /** Whether a map can be seen. */
   readonly ready = output<boolean>();
@@ -72,6 +72,8 @@ export class MapComponent {
   private readonly view = new View({ center: [0, 0], zoom: 16, maxZoom: 20, minZoom: 3 });
   private readonly layer = new TileLayer<Google>();
   private map?: OlMap;
+  /** The app moves it, not its user. */
+  private isPlacing = false;
   /** Grows with each drawing: the markers stand above the map, and follow it. */
   private readonly drawings = signal(0);
   protected readonly placed = computed(() => this.onScreen(this.markers()));
@@ -84,8 +86,10 @@ export class MapComponent {
     });
     afterRenderEffect(() => {
       const [center, zoom] = [coordinateOf(this.center()), this.zoom()];
+      this.isPlacing = true;
       this.view.setCenter(center);
       this.view.setZoom(zoom);
+      this.isPlacing = false;
     });
     afterRenderEffect(() => {
       const isDark = this.theme.darkTheme();
@@ -109,9 +113,9 @@ export class MapComponent {
   private start(target: HTMLElement): OlMap {
     const attribution = new Attribution({ collapsible: false, target: this.source().nativeElement });
     const map = new OlMap({ target, view: this.view, layers: [this.layer], controls: [attribution] });
-    map.on('moveend', () => {
+    this.view.on('change:center', () => {
       const center = this.view.getCenter();
-      if (center) this.moved.emit(positionOf(center));
+      if (center && !this.isPlacing) this.moved.emit(positionOf(center));
     });
     map.on('postrender', () => this.drawings.update(count => count + 1));
     return map;
