@@ -15,6 +15,9 @@ const openSetting = async (details: Locator, name: string) => details.getByRole(
 const close = (screen: Locator) => screen.getByRole('button', { name: 'Close' }).click();
 const save = (screen: Locator) => screen.getByRole('button', { name: 'Save', exact: true }).click();
 
+/** These stories are long. */
+test.slow();
+
 test('people set up a camera, and find their settings again', async ({ page, clouds }) => {
   await openPage(page, 'Home', 'Dahua devices');
   const details = await openCamera(page, 'Living room');

@@ -40,6 +40,9 @@ async function disturb(page: Page, action: string, how: 'lost' | 'unsent'): Prom
   });
 }
 
+/** These stories are long. */
+test.slow();
+
 test('a user of the older app brings their panel along', async ({ page, clouds }) => {
   await signIn(page); // Anna leaves the phone without logging out
   await page.goto('/login');

@@ -38,6 +38,9 @@ const listed = async (clouds: Clouds) => {
 };
 const camera = (page: Page, name: string) => page.locator('app-dahua-devices ion-item', { hasText: name }).first();
 
+/** These stories are long. */
+test.slow();
+
 test.beforeEach(async ({ page }) => {
   await page.clock.install();
   await openPage(page, 'Home', 'Dahua devices');

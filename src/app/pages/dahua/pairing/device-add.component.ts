@@ -22,7 +22,9 @@ import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { PasswordFieldComponent } from '#ui/password-field.component';
 import { CopyFieldComponent } from './copy-field.component.ts';
 import { speaks5Ghz } from './next-step.ts';
-import { Pairing, type Shown } from './pairing.ts';
+import { NetworkJoining } from './network-joining.ts';
+import { PairingState, type Shown } from './pairing-state.ts';
+import { Pairing } from './pairing.ts';
 
 /** What each step is about: its title, a picture of the guide, and a sentence. */
 const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: TextKey }>> = {
@@ -62,7 +64,7 @@ const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: T
       text-align: start;
     }
   `,
-  providers: [Pairing],
+  providers: [NetworkJoining, Pairing, PairingState],
   imports: [
     BusyButtonComponent,
     CopyFieldComponent,
@@ -85,15 +87,17 @@ export class DeviceAddComponent implements OnInit {
   private readonly current = inject(CurrentPanel);
   private readonly logger = inject(LoggerService);
   private readonly scanner = inject(ScanService);
+  protected readonly joining = inject(NetworkJoining);
   protected readonly pairing = inject(Pairing);
+  protected readonly state = inject(PairingState);
 
   protected readonly addressOf = outsideAddress;
-  protected readonly card = computed(() => CARDS[this.pairing.card()]);
+  protected readonly card = computed(() => CARDS[this.state.card()]);
   protected readonly about = computed(() => {
-    const { deviceModel, catalog } = this.pairing.info() ?? {};
+    const { deviceModel, catalog } = this.state.info() ?? {};
     return [deviceModel, catalog].filter(Boolean).join(' · ');
   });
-  protected readonly has5Ghz = computed(() => !!this.pairing.info() && speaks5Ghz(this.pairing.info()!));
+  protected readonly has5Ghz = computed(() => !!this.state.info() && speaks5Ghz(this.state.info()!));
   /** Of a panel that has a network of its own. */
   protected readonly panelWifi = signal<{ ssid: string; password: string } | undefined>(undefined);
   protected readonly work = oneAtATime<'scan'>();
@@ -126,11 +130,11 @@ export class DeviceAddComponent implements OnInit {
   protected passwordNext(): void {
     if (this.passwordForm.invalid) return;
     const { devicePasswordInput } = this.passwordForm.getRawValue();
-    void (this.pairing.card() === 'password' ? this.pairing.checkDevicePassword(devicePasswordInput) : this.pairing.startDevInitByIp(devicePasswordInput));
+    void (this.state.card() === 'password' ? this.pairing.checkDevicePassword(devicePasswordInput) : this.pairing.startDevInitByIp(devicePasswordInput));
   }
 
   protected wifiNext(): void {
     const { ssid, password } = this.wifiForm.getRawValue();
-    void this.pairing.wifiNext(ssid || this.pairing.wifi(), password);
+    void this.pairing.wifiNext(ssid || this.state.wifi(), password);
   }
 }

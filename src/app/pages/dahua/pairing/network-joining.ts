@@ -1,0 +1,151 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { LoggerService } from '#core/logger.service';
+import { cameraOrders } from '#panel/dahua/camera-orders';
+import type { FoundCamera } from '#panel/dahua/camera-records';
+import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
+import { isAddedByCode, needsPassword, type Card } from './next-step.ts';
+import { PairingState, type Shown } from './pairing-state.ts';
+
+/** Seconds. */
+const [HOTSPOT, LISTENING, JOINING] = [90, 60, 15];
+
+/**
+ * Brings a new camera into the home's wireless network: it hears from the phone which one, or is told in a network of its own. Each
+ * way answers with what follows; undefined when the person has gone on to something else.
+ */
+@Injectable()
+export class NetworkJoining {
+  private readonly cameras = inject(DahuaDevicesService);
+  private readonly logger = inject(LoggerService);
+  private readonly order = cameraOrders();
+  private readonly state = inject(PairingState);
+
+  private isInHotspot = false;
+
+  constructor() {
+    const { state } = this;
+    void state.quietly(() => this.cameras.ask(sdk => sdk.startSearchService()));
+    inject(DestroyRef).onDestroy(async () => {
+      await state.quietly(() => this.cameras.ask(sdk => sdk.stopSearchService()));
+      await state.quietly(() => this.cameras.ask(sdk => sdk.stopSmartConfig()));
+    });
+  }
+
+  /** "null" without a network; undefined when the phone doesn't tell. */
+  async phoneWifi(): Promise<string | undefined> {
+    return (await this.state.quietly(() => this.cameras.ask(sdk => sdk.checkWifi()))) || undefined;
+  }
+
+  /** Null: the phone doesn't see it. */
+  async find(): Promise<FoundCamera | null> {
+    const { state } = this;
+    const { serial } = state.label()!;
+    const found = await this.cameras.ask(sdk => sdk.getDeviceNetInfo(serial)).catch(() => undefined);
+    state.log('DAHUA_ADD_DEVICE_NETINFOEX', { deviceNetInfoEx: found });
+    state.found.set(found ?? state.found() ?? null);
+    return state.found()!;
+  }
+
+  /** The network's name and password go to the camera, by whichever way it listens. */
+  async handOver(ssid: string, password: string, typedCode: string): Promise<'cloud' | 'again' | 'failed' | undefined> {
+    const { state } = this;
+    const isCurrent = state.beginWork();
+    const { serial, safetyCode } = state.label()!;
+    const { isInHotspot } = this;
+    try {
+      if (isInHotspot) {
+        const code = state.codeOf(state.info()!) || typedCode;
+        await this.order(sdk => sdk.connectDeviceToWifi(ssid, password, serial, code, !!safetyCode));
+      } else await this.order(sdk => sdk.startSmartConfig(serial, ssid, password));
+    } catch (error) {
+      if (!isCurrent()) return undefined;
+      this.logger.tell(error);
+      return 'failed';
+    }
+    if (!isCurrent()) return undefined;
+    return isInHotspot ? 'cloud' : this.untilHeard();
+  }
+
+  /** "Cancel" only shortens it: the camera may be there already. */
+  private async untilHeard(): Promise<'again' | 'failed' | undefined> {
+    const isCurrent = await this.untilFound('listening', LISTENING);
+    if (!isCurrent()) return undefined;
+    await this.state.quietly(() => this.cameras.ask(sdk => sdk.stopSmartConfig()));
+    const found = this.state.found() ?? (await this.find());
+    if (!isCurrent()) return undefined;
+    return found ? 'again' : 'failed';
+  }
+
+  /** The wait ends when the camera turns up. */
+  private async untilFound(card: Shown, seconds: number): Promise<() => boolean> {
+    const { state } = this;
+    const isCurrent = state.show(card, seconds);
+    const wait = state.wait()!;
+    const { serial } = state.label()!;
+    const search = await state.quietly(() => this.cameras.ask(async sdk => sdk.listenForSearchedDevices(serial)));
+    const listening = search?.subscribe({
+      next: found => {
+        state.found.set(found);
+        state.log('DAHUA_ADD_DEVICE_NETINFOEX', { deviceNetInfoEx: found });
+        wait.end('found');
+      },
+      error: error => void this.logger.handleError(error),
+    });
+    await wait.over;
+    listening?.unsubscribe();
+    return isCurrent;
+  }
+
+  /** From now on the phone speaks to the camera by the home's network. */
+  leaveHotspot(): void {
+    this.isInHotspot = false;
+  }
+
+  async byHotspot(typedCode: string): Promise<Card | undefined> {
+    const { state } = this;
+    if (!state.hotspot()) return 'failed';
+    this.isInHotspot = true;
+    const waiting = this.untilFound('hotspot', HOTSPOT);
+    void this.connectPhone();
+    const isCurrent = await waiting;
+    const found = isCurrent() && (state.found() ?? (await this.find()));
+    if (!isCurrent()) return undefined;
+    if (!found) return 'failed';
+    const info = state.info()!;
+    const code = state.codeOf(info);
+    if (needsPassword(found) && !isAddedByCode({ info, code })) return 'first-password';
+    if (!needsPassword(found) && !(code || typedCode).trim()) return 'password';
+    await this.readNetworks(needsPassword(found) ? '' : code || typedCode, needsPassword(found));
+    return undefined;
+  }
+
+  async connectPhone(): Promise<void> {
+    const { state } = this;
+    const wait = state.wait();
+    const isOver = () => state.wait() !== wait;
+    state.joinsByHand.set(false);
+    state.log('CONNECT_PHONE_TOWIFI', { SoftAPModeWifiName: state.hotspot() });
+    const { safetyCode } = state.label()!;
+    await state.quietly(() => this.cameras.ask(sdk => sdk.connectPhoneToWifi(state.hotspot(), safetyCode)));
+    await new Promise(resolve => setTimeout(resolve, JOINING * 1000));
+    const currWifi = isOver() ? undefined : await this.phoneWifi();
+    if (isOver()) return;
+    state.log('DAHUA_ADD_DEVICE_CURRWIFI', { currWifi });
+    state.joinsByHand.set(currWifi !== state.hotspot());
+  }
+
+  private async readNetworks(password: string, isNew: boolean): Promise<void> {
+    const { state } = this;
+    const isCurrent = state.show('networks');
+    state.networks.set([]);
+    state.isBusy.set(true);
+    try {
+      const list = await this.order(sdk => sdk.getWifiListSoftAp(password, isNew));
+      state.log('DAHUA_ADD_DEVICE_WIFILISTSOFTAP', { wifiList: list });
+      if (isCurrent()) state.networks.set(list.map(({ wlanSSID }) => wlanSSID));
+    } catch (error) {
+      if (isCurrent()) this.logger.tell(error);
+    }
+    if (isCurrent()) state.isBusy.set(false);
+  }
+}

@@ -1,0 +1,108 @@
+import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
+import { LoggerService } from '#core/logger.service';
+import type { TextKey } from '#core/translate.service';
+import type { DeviceBeforeBind, FoundCamera } from '#panel/dahua/camera-records';
+import { needsPassword, takesPassword, type Card, type Instruction, type Label } from './next-step.ts';
+import { Wait } from './wait.ts';
+
+export type Shown = Card | 'scan' | 'power' | 'networks' | 'listening';
+
+/** What the person sees while a camera is being added, and which of its steps still counts. */
+@Injectable()
+export class PairingState {
+  private readonly logger = inject(LoggerService);
+
+  readonly card = signal<Shown>('scan');
+  readonly isBusy = signal(false);
+  readonly label = signal<Label | undefined>(undefined);
+  readonly info = signal<DeviceBeforeBind | undefined>(undefined);
+  readonly instructions = signal<readonly Instruction[]>([]);
+  /** The name of the camera's own network. */
+  readonly hotspot = signal('');
+  /** The phone didn't get into that network by itself. */
+  readonly joinsByHand = signal(false);
+  readonly networks = signal<readonly string[]>([]);
+  /** The home's, which the camera is to join. */
+  readonly wifi = signal('');
+  readonly wait = signal<Wait | undefined>(undefined);
+  /** In the phone's network; null: it isn't there. */
+  readonly found = signal<FoundCamera | null | undefined>(undefined);
+  /** Why it may have failed. */
+  readonly hints = computed(() => {
+    const [found, info] = [this.found(), this.info()];
+    const hints: [TextKey, boolean][] = [
+      ['DAHUA_DEVICE_NEED_INIT', !!found && needsPassword(found)],
+      ['DAHUA_DEVICE_NOT_SUPPORT_INIT', !!found && needsPassword(found) && !takesPassword(found)],
+      ['DAHUA_DEVICE_STATUS_UNBIND', info?.bindStatus === 'unbind'],
+      ['DAHUA_DEVICE_STATUS_OFFLINE', info?.status === 'offline'],
+    ];
+    return hints.flatMap(([text, holds]) => (holds ? text : []));
+  });
+
+  /** For the log, which tells it to who helps people. */
+  steps: string[] = [];
+  private current = 0;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => {
+      this.begin();
+      this.summarise();
+    });
+  }
+
+  /** Ends what ran before. The answer tells whether this step still counts. */
+  begin(): () => boolean {
+    this.current++;
+    this.wait()?.end('replaced');
+    this.wait.set(undefined);
+    return this.present();
+  }
+
+  /** Whether the step that runs now still counts. */
+  present(): () => boolean {
+    const mine = this.current;
+    return () => mine === this.current;
+  }
+
+  /** As `begin`, for a command that the platform or the camera has to answer. */
+  beginWork(): () => boolean {
+    const isCurrent = this.begin();
+    this.isBusy.set(true);
+    return isCurrent;
+  }
+
+  /** As `begin`, for a step that the person sees, with the seconds that it may take. */
+  show(card: Shown, seconds?: number): () => boolean {
+    const isCurrent = this.begin();
+    this.isBusy.set(false);
+    this.card.set(card);
+    if (seconds) this.wait.set(new Wait(seconds));
+    return isCurrent;
+  }
+
+  /** What runs along; its failure stops nothing. */
+  async quietly<Answer>(work: () => Promise<Answer>): Promise<Answer | undefined> {
+    try {
+      return await work();
+    } catch (error) {
+      void this.logger.handleError(error);
+      return undefined;
+    }
+  }
+
+  /** What opens the camera, as far as it stands on its label. */
+  codeOf({ sc }: DeviceBeforeBind): string {
+    return this.label()!.safetyCode || String(sc ?? '');
+  }
+
+  log(title: string, more: object = {}): void {
+    void this.logger.addLogItem(title, { deviceSerialNumber: this.label()?.serial, ...more });
+  }
+
+  summarise(): void {
+    if (!this.steps.length) return;
+    const { bindStatus, status, support, type, wifiConfigMode, deviceModel } = this.info() ?? {};
+    this.log('DAHUA_ADD_DEVICE_DEBUGINFO', { debugSteps: this.steps, bindStatus, status, support, type, wifiConfigMode, deviceModel });
+    this.steps = [];
+  }
+}
