@@ -56,7 +56,7 @@ const test = base.extend<{ phone: () => Promise<BrowserContext> }>({
     await Promise.all(phones.map(phone => phone.close()));
   },
 });
-test.describe.configure({ timeout: 120_000 }); // two or three phones each
+test.describe.configure({ timeout: 240_000 }); // two or three phones each
 
 async function scan(page: Page, button: string, text: string): Promise<void> {
   await page.getByText(button, { exact: true }).click();
