@@ -5,6 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { LoggerService } from '#core/logger.service';
 import { Modals, ownModal } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
+import { settled } from '#core/settled';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
@@ -52,6 +53,7 @@ export class CreatePresetPage implements OnInit {
   readonly editedPreset = input<FoundRule>();
 
   protected readonly step = signal(1);
+  protected readonly isSettled = settled(this.step);
   protected readonly texts = computed(() => wizardTexts(this.tp, this.builder.draft()));
   protected readonly work = oneAtATime<'save'>();
   /** Why the rule can't be saved as it is. */
@@ -60,6 +62,7 @@ export class CreatePresetPage implements OnInit {
   private newId?: string;
 
   ngOnInit(): void {
+    this.own.guard(async () => !this.work.running()); // a rule that nobody sees would be made
     this.builder.initializeNewRule(this.editedPreset());
     void this.home.start();
   }

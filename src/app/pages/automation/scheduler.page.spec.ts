@@ -48,3 +48,12 @@ it('keeps a rule that the store does not let people delete, and says why', async
   await click(page, '[aria-label=Delete]');
   expect(page.textContent).not.toContain('Lamp');
 });
+
+it('shows what the store holds after a command whose answer got lost', async () => {
+  scheduler.getAutomations.mockResolvedValueOnce([rule('1', 'Lamp')]).mockResolvedValue([]);
+  scheduler.getAllAutomationsForPanel.mockResolvedValue([]);
+  scheduler.deleteSchedule.mockRejectedValueOnce(Object.assign(new Error('No answer'), { code: 'unavailable' }));
+  const page = await enter();
+  await click(page, '[aria-label=Delete]');
+  expect(page.textContent).not.toContain('Lamp');
+});

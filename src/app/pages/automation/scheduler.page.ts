@@ -73,8 +73,7 @@ export class SchedulerPage implements ViewWillEnter {
   protected async openWizard(rule?: FoundRule): Promise<void> {
     const [panelId, uid] = await this.own();
     const outcome = await this.modals.open(CreatePresetPage, { panelId, uid, editedPreset: rule }, { cssClass: 'fullSizeModal' });
-    if (!outcome) return;
-    await this.activePresets.run();
+    await this.activePresets.run(); // also when it was left: a save that failed may have worked
     if (outcome === 'SUCCESS') this.say('PRESET_ADDED');
   }
 
@@ -106,7 +105,7 @@ export class SchedulerPage implements ViewWillEnter {
   private explain(error: unknown): void {
     const isForbidden = isRefused(error) || mentions(error, 'not have permission');
     this.logger.tell(error, error instanceof RuleGone ? 'PRESET_GONE' : isForbidden ? 'NO_PERMISSION' : 'SOMETHING_WRONG');
-    if (error instanceof RuleGone) void this.activePresets.run();
+    void this.activePresets.run(); // an answer that got lost is not a no
   }
 
   private say(text: TextKey): void {

@@ -1,0 +1,15 @@
+import { computed, effect, signal, untracked, type Signal } from '@angular/core';
+
+/** Milliseconds between the two taps of somebody in a hurry, at most. */
+const HURRY = 500;
+
+/** False for a moment after each change: a second tap was meant for the button that stood in this place before. */
+export function settled(what: () => unknown): Signal<boolean> {
+  const known = signal(untracked(what));
+  effect(onCleanup => {
+    const now = what();
+    const timer = setTimeout(() => known.set(now), HURRY);
+    onCleanup(() => clearTimeout(timer));
+  });
+  return computed(() => known() === what());
+}
