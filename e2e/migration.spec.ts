@@ -67,7 +67,7 @@ test('a user of the older app brings their panel along', async ({ page, clouds }
   await question.getByLabel('User code').fill('4711');
   await question.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByText('User code: 4711')).toBeVisible();
-  await next(page);
+  await page.getByRole('button', { name: 'Next', exact: true }).dblclick(); // nobody starts it by accident
   await expect(page.getByText('All other user codes will be deleted')).toBeVisible();
   await next(page, 'Start');
   await page.waitForURL('**/start-panel');

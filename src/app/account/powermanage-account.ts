@@ -30,18 +30,22 @@ export class PowerManageAccount {
   private readonly sdk = inject(SdkService);
   private readonly tokens = inject(VendorTokens);
   private readonly carryOut = carryOutOnce();
+  /** As far as is known. */
+  private isThere = false;
 
   /** Undefined when there is none. */
-  find(email: string, server: Server): Promise<InteractiveUser | undefined> {
-    return this.invitations.getInteractiveUser(email, server.url);
+  async find(email: string, server: Server): Promise<InteractiveUser | undefined> {
+    const found = await this.invitations.getInteractiveUser(email, server.url);
+    this.isThere = !!found;
+    return found;
   }
 
   /** The server mails a code, with which the first password is set. */
   async register(email: string, server: Server): Promise<void> {
-    await this.carryOut(
-      () => this.sdk.registInteractiveUser({ ...server, body: { email } }),
-      () => this.find(email, server),
-    );
+    const send = () => this.sdk.registInteractiveUser({ ...server, body: { email } });
+    // Only an account that is new tells that its mail went out, too.
+    await (this.isThere ? send() : this.carryOut(send, () => this.find(email, server)));
+    this.isThere = true;
   }
 
   /** The server mails a code, with which another password is set. */

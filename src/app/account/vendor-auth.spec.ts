@@ -75,6 +75,12 @@ describe('PowerManage', () => {
     expect(sdk.registInteractiveUser).toHaveBeenCalledTimes(pru_status === 'registered' ? 1 : 0);
   });
 
+  it('does not take an account that was there before for a mail that went out', async () => {
+    getInteractiveUser.mockResolvedValue({ pru_email: user.email, pru_status: 'registered' });
+    sdk.registInteractiveUser.mockRejectedValue(refused(503, {}));
+    expect((await open(TycoAuthComponent, server)).textContent).not.toContain('Please, set your password.');
+  });
+
   it('offers a retry when the account cannot be looked up', async () => {
     getInteractiveUser.mockRejectedValueOnce(refused(503, {}));
     const view = await open(TycoAuthComponent, server);

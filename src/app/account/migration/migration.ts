@@ -11,7 +11,7 @@ import { InvitationService } from '#core/invitation.service';
 import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { LogoutService } from '#core/logout.service';
-import { LoginProvider, type AccountRecord } from '#core/records';
+import { LoginProvider, emptyAccount, type AccountRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { VendorSignIn, type Server } from '#core/vendor-sign-in.service';
@@ -74,7 +74,13 @@ export class Migration {
   /** Somebody is signed in by what was done here. */
   readonly hasSignedIn = computed(() => !!this.backendUser());
 
+  /** Who signed in is known, but what belongs to them wasn't read or written yet: `link` tries it again. */
+  readonly isUnlinked = signal(false);
+
   private readonly backendUser = signal<BackendUser | undefined>(undefined);
+  private loginMethod = '';
+  /** Encrypted, when it was typed here: an account whose registration broke off has no record yet. */
+  private firebasePassword = '';
   private server: Server = { url: '', apiVersion: 0 };
   private token = '';
   /** Encrypted. */
@@ -165,19 +171,21 @@ export class Migration {
   // ── 3: the account of this app ──
 
   async register(password: string): Promise<void> {
-    if (!this.backendUser()) {
-      const isDone = await this.registration.register({ email: this.email(), password, firstname: '', lastname: '' });
-      const user = isDone && (await this.auth.currentUser());
-      if (!user) return this.log('3_STEP_MIGRATION_ERROR', { nextStep: 3 });
-      this.isNew.set(true);
-      this.backendUser.set(user);
+    const isDone = await this.registration.register({ email: this.email(), password, firstname: '', lastname: '' });
+    const user = isDone && (await this.auth.currentUser());
+    if (!user) {
+      this.log('3_STEP_MIGRATION_ERROR', { nextStep: 3 });
+      return this.providers.run(); // the address may have an account by now
     }
-    await this.link('PASSWORD');
+    this.isNew.set(true);
+    await this.linkAs(user, 'PASSWORD');
   }
 
   async authenticate(password: string): Promise<void> {
+    let user: BackendUser;
     try {
-      this.backendUser.set(await this.auth.firebaseAuth(this.email(), password));
+      user = await this.auth.firebaseAuth(this.email(), password);
+      this.firebasePassword = await this.encryption.encrypt(password);
     } catch (error) {
       void this.logger.handleError(error);
       this.log('3_STEP_MIGRATION_ERROR', { alreadyFirebaseUser: true, error });
@@ -186,7 +194,7 @@ export class Migration {
       if (!mentions(error, 'password is invalid', 'wrong-password', 'invalid-credential')) return this.say('SOMETHING_WRONG', 2000);
       return this.logger.showToast(`${this.tp.transform('INVALID')} ${this.tp.transform('PASSWORD')}`, 2500);
     }
-    await this.link('PASSWORD');
+    await this.linkAs(user, 'PASSWORD');
   }
 
   async authWithGoogleOrApple(provider: LoginProvider): Promise<void> {
@@ -194,21 +202,28 @@ export class Migration {
     const signIn = await (isGoogle ? this.providerLogin.signInWithGoogle_v2(this.email()) : this.providerLogin.signInWithApple_v2(this.email()));
     await this.logger.dismissLoading();
     if (!signIn) return;
-    this.backendUser.set(signIn.user);
-    await this.link(signIn.method);
+    await this.linkAs(signIn.user, signIn.method);
     if (this.step() > 3) this.log(`SUCCESS_MIGRATION_AUTH_${signIn.method}`, { info: provider, email: this.email() });
   }
 
-  /** The account's record learns of the older one, and the phone is this person's from now on. */
-  private async link(loginMethod: string): Promise<void> {
+  private linkAs(user: BackendUser, loginMethod: string): Promise<void> {
+    this.loginMethod = loginMethod;
+    this.backendUser.set(user);
+    return this.link();
+  }
+
+  /** For who has signed in: the account's record learns of the older one, and the phone is this person's from now on. */
+  async link(): Promise<void> {
+    const { loginMethod } = this;
     try {
-      const [older, record] = await Promise.all([
+      const [older, found] = await Promise.all([
         this.firebase.getNorvane1UserByEmail<OlderAccount>(this.email()),
         this.auth.getUserFromDbByEmail_v2(this.email()),
       ]);
+      const record = found ?? (await this.createRecord());
       if (!older || !record) throw new Error('A record of the account is missing');
       const { firstName: firstname = '', lastName: lastname = '' } = older;
-      const names = this.isNew() && { firstname, lastname };
+      const names = (this.isNew() || !found) && { firstname, lastname };
       const user = await this.auth.updateUserInDb_v2(record.uid, { isNorvane1User: true, tycoPassword: this.tycoPassword, ...names });
       const before = await this.store.get('user');
       if (before?.uid && before.uid !== user.uid) await this.logout.replaceUser();
@@ -219,10 +234,18 @@ export class Migration {
       this.older.set(older);
       this.user.set(user);
     } catch (error) {
+      this.isUnlinked.set(true);
       return this.fail('3_STEP_MIGRATION_ERROR', error, [[[], isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG', 2000]], 'info');
     }
     this.log('3_STEP_MIGRATION_OK', { nextStep: 4, alreadyFirebaseUser: !this.isNew() });
     this.step.set(4);
+  }
+
+  private async createRecord(): Promise<AccountRecord | undefined> {
+    const { firebasePassword } = this;
+    const uid = this.backendUser()?.uid;
+    if (!uid || !firebasePassword) return undefined;
+    return this.auth.addUserToDb_v2({ ...emptyAccount(), uid, active: true, email: this.email(), provider: [LoginProvider.PASSWORD], firebasePassword });
   }
 
   // ── 4: the codes ──

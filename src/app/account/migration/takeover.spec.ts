@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { frame, settle, told } from '#testing/page';
 import { HttpFailure } from '#platform/http';
+import { AuthService } from '#core/auth.service';
 import { FirebaseService } from '#core/firebase.service';
 import { InvitationService } from '#core/invitation.service';
 import { emptyAccount } from '#core/records';
@@ -32,6 +33,7 @@ function surroundings(fails: Record<string, unknown> = {}) {
     providers: [
       ...frame(),
       Takeover,
+      { provide: AuthService, useValue: { currentUser: async () => (fails['signed out'] ? null : { uid: 'olav' }) } },
       {
         provide: FirebaseService,
         useValue: {
@@ -48,7 +50,7 @@ function surroundings(fails: Record<string, unknown> = {}) {
         useValue: {
           findOwnSystem: () => step('look up', fails['is there'] ? { id: 'farm' } : undefined),
           getServerVersions: () => step('versions', ['8.0', '9.0']),
-          tyco: (action: string) => step(action, {}),
+          tyco: (action: string) => step(action, { status: fails[`${action} says`] ?? 'success' }),
           installZWave: () => step('Z-Wave'),
         },
       },
@@ -92,6 +94,7 @@ it('changes the panel only after all else has been tried, and writes its record 
 it.each<[what: string, fails: Record<string, unknown>, outcome: Outcome, last: string]>([
   ['a look-up without an answer', { 'look up': NO_REPLY }, { result: 'failed', text: 'SOMETHING_WRONG' }, 'look up'],
   ["somebody else's system", { 'look up': NOT_YOURS }, { result: 'exists' }, 'look up'],
+  ['the end of the sign-in', { 'look up': NOT_YOURS, 'signed out': true }, { result: 'failed', text: 'SOMETHING_WRONG' }, 'look up'],
   ['a distributor without a server', { 'no server': true }, { result: 'failed', text: 'NO_DISTRIBUTOR_NAME' }, 'distributor'],
   ['a customer who cannot be written', { 'add customer': NO_REPLY }, { result: 'failed', text: 'SOMETHING_WRONG' }, 'add customer'],
   ['nobody at the server', { 'no account': true }, { result: 'cancelled' }, 'ask for the account'],
@@ -99,6 +102,12 @@ it.each<[what: string, fails: Record<string, unknown>, outcome: Outcome, last: s
   [
     'a panel that keeps its codes',
     { CLEAR_ALL_USER_SLOTS: refusal('waitForConfigApply') },
+    { result: 'failed', text: 'SYS_CONFIG_FAILED' },
+    'CLEAR_ALL_USER_SLOTS',
+  ],
+  [
+    'one that keeps them, and says so without an error',
+    { 'CLEAR_ALL_USER_SLOTS says': 'waitForConfigApply' },
     { result: 'failed', text: 'SYS_CONFIG_FAILED' },
     'CLEAR_ALL_USER_SLOTS',
   ],
