@@ -46,9 +46,13 @@ test.describe('in a Swedish browser', () => {
 });
 
 test('an address in capitals signs in, and the log tells it once', async ({ page, clouds }) => {
+  const { documents } = await clouds.state();
+  const ofDeletedAccount = { ...documents['Authentications_v2/anna'], uid: '0', firstname: 'Nobody' };
+  await clouds.change({ documents: { 'Authentications_v2/0': ofDeletedAccount } });
   await page.goto('/');
   await fillForm(page, 'ANNA@Example.com', PASSWORD);
   await page.waitForURL('**/start-panel');
+  await expect(button(page, 'Profile: Anna Berg')).toBeVisible();
   await expect.poll(() => logOf(clouds)).toContain('USER_LOGIN: PASSWORD');
   await page.waitForTimeout(500);
   expect((await logOf(clouds)).filter(title => title.startsWith('USER_LOGIN'))).toEqual(['USER_LOGIN: PASSWORD']);
@@ -61,6 +65,9 @@ test('the form says what is wrong: its fields, the password, or the connection',
   await expect(page.getByText('Email address is invalid!')).toBeVisible();
   await fillForm(page, 'anna@example.com', 'Wrong1234');
   await expect(page.getByText('Invalid e-mail or password!')).toBeVisible();
+  await clouds.fail({ service: 'auth', status: 400, body: { error: { code: 400, message: 'TOO_MANY_ATTEMPTS_TRY_LATER' } }, times: 1 });
+  await fillForm(page, 'anna@example.com', PASSWORD);
+  await expect(page.getByText('temporarily disabled due to many failed login attempts')).toBeVisible();
   await clouds.fail({ drop: true });
   await fillForm(page, 'anna@example.com', PASSWORD);
   await expect(page.getByText('Failed to connect to the server, or no network connection. Try again later.')).toBeVisible();

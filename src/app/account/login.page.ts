@@ -13,7 +13,7 @@ import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { AppLog } from '#core/app-log';
 import { AuthService } from '#core/auth.service';
-import { isOffline } from '#core/failure-text';
+import { isOffline, meaningOf, type Meaning } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { Navigation } from '#core/navigation';
@@ -34,6 +34,14 @@ const loadProviders = () => import('./provider-login.ts');
 
 /** Longest wait for a network that doesn't answer, before the remembered user is told. */
 const PATIENCE = 10_000;
+
+/** Only what the backend refused says something about the password: a part of the app may be missing, too. */
+const FAILURES: [...Meaning[], Meaning] = [
+  [['auth/too-many-requests'], 'LOGIN_TEMP_BLOCKED_RESET_PW', 6000],
+  [['auth/internal-error'], 'SOMETHING_WRONG', 3000],
+  [['auth/'], 'INVALID_EMAIL_OR_PW', 2000],
+  [[], 'SOMETHING_WRONG', 3000],
+];
 
 /** The first screen. */
 @Component({
@@ -166,9 +174,9 @@ export class LoginPage implements OnInit {
       const user = await this.auth.firebaseAuth(email, password);
       await this.complete({ user, email, password, method: 'PASSWORD', rememberMe: this.rememberMe() });
     } catch (error) {
-      if (isOffline(error)) this.logger.showToast(this.tp.transform('FAILED_CONNECT'), 3000, 'top');
-      else this.logger.showToast(this.tp.transform('INVALID_EMAIL_OR_PW'), 2000, 'top');
-      void this.logger.handleError(`${(error as Error).message}:(${email})`);
+      const { text, duration } = isOffline(error) ? { text: 'FAILED_CONNECT' as const, duration: 3000 } : meaningOf(error, FAILURES);
+      this.logger.showToast(this.tp.transform(text), duration, 'top');
+      void this.logger.handleError(text === 'SOMETHING_WRONG' ? error : `${(error as Error).message}:(${email})`);
     } finally {
       this.loadingInLoginButton.set(false);
     }

@@ -48,7 +48,7 @@ export class SignInCompletion {
       if (before?.uid && before.uid !== signIn.user.uid) await this.logout.replaceUser();
       await this.store.write({ remember_me: signIn.rememberMe, ...(!isAutomatic && { loginMethod: signIn.method }) });
 
-      const found = await this.auth.getUserFromDbByEmail_v2(signIn.email);
+      const found = await this.auth.getUserFromDbByEmail_v2(signIn.email, signIn.user.uid);
       const isNew = !found && !isAutomatic && !signIn.password;
       if (!found && !isNew) {
         if (signIn.password) this.logger.showToast(this.tp.transform('INVALID_EMAIL_OR_PW'), 2000, 'top');

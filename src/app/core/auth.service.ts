@@ -95,9 +95,13 @@ export class AuthService {
 
   // ── The account's record ──
 
-  /** The record of an address, as the backend holds it now; fails without a connection. */
-  async getUserFromDbByEmail_v2(email: string): Promise<AccountRecord | undefined> {
-    const [record] = await this.documents.find<AccountRecord>(ACCOUNTS, { where: [['email', '==', email]] });
+  /**
+   * The record of an address, as the backend holds it now; fails without a connection. With a uid only that person's: a deleted
+   * account may have left its record behind.
+   */
+  async getUserFromDbByEmail_v2(email: string, uid?: string): Promise<AccountRecord | undefined> {
+    const records = await this.documents.find<AccountRecord>(ACCOUNTS, { where: [['email', '==', email]] });
+    const record = records.find(record => !uid || record.uid === uid);
     return record && withoutId(record);
   }
 

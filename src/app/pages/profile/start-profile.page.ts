@@ -131,9 +131,9 @@ export class StartProfilePage {
   }
 
   /** Another phone may have changed the names. Without an answer, what this phone knows has to do. */
-  private async readRecord({ email }: AccountRecord): Promise<void> {
+  private async readRecord({ email, uid }: AccountRecord): Promise<void> {
     try {
-      const record = await this.auth.getUserFromDbByEmail_v2(email);
+      const record = await this.auth.getUserFromDbByEmail_v2(email, uid);
       if (record && !this.work.running()) this.show(record);
     } catch (error) {
       void this.logger.handleError(error);
