@@ -156,6 +156,7 @@ test('devices join the bridge, which never stays open behind people', async ({ p
   await modal(page).getByLabel('Device name').fill('Garden lamp');
   await modal(page).locator('ion-select').click();
   await page.locator('ion-action-sheet').getByText('Bedroom').click();
+  await expect(page.locator('ion-action-sheet')).toHaveCount(0); // two overlays that close at once leave the page hidden from screen readers
   await modal(page).getByRole('button', { name: 'Done' }).click();
   await room(page, 'Bedroom').click();
   await expect(tile(page, 'Garden lamp')).toContainText('Unknown');

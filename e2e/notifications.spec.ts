@@ -94,6 +94,11 @@ test('who gets mails of a panel, and which; in a browser there is nothing about 
   const recipients = page.locator('app-crow-mail-cards ion-item');
   await expect(recipients).toHaveCount(2);
   await expect(page.getByText('push')).toHaveCount(0);
+  await clouds.fail({ service: 'crow', match: 'PUT', status: 400, body: { detail: 'Not now.' }, times: 1 });
+  await box(page, 'Get e-mail', 'Information').click();
+  await card(page, 'Get e-mail').getByRole('button', { name: 'Save changes' }).click();
+  await expect(page.getByText('Not now.')).toBeVisible();
+  await expect(box(page, 'Get e-mail', 'Information')).not.toBeChecked();
   const add = async (address: string) => {
     await page.getByLabel('Add e-mail').fill(address);
     await page.getByRole('button', { name: 'Add', exact: true }).click();

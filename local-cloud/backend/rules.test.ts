@@ -75,6 +75,10 @@ const takesOver = (name: string) => ({ performerEmail: `${name}@example.com`, pe
 const message = (email: string) => ({ id: 'm', roomId: 'group-home', senderEmail: email, seenBy: [], message: 'Hello', type: 'message' });
 const join = (home: Try, ...people: string[]) => home.change('ChatRooms/group-home', { participants: ['anna@example.com', 'jonas@example.com', ...people] });
 
+const OWN_GROUP = { createdBy: 'kari@example.com', participants: ['kari@example.com'] };
+const OWN_CALL = { ...CALL, id: 'own', roomId: 'own', requesterEmail: 'kari@example.com' };
+const openOwn = (home: Try) => home.set('ChatRooms/own', { ...OWN_GROUP, id: 'own' });
+
 const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void][] = [
   ['anna', true, 'find their own account record', home => home.list(...ACCOUNT_OF_ANNA)],
   ['new', true, 'look for their account record while it is missing', home => home.list('Authentications_v2', 'email', 'new@example.com')],
@@ -134,6 +138,16 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ],
   ['jonas', false, "end somebody else's call", home => (called(home), home.change('AssistanceSessions/call', { active: false }))],
   ['anna', false, 'call again with a call that has ended', home => (called(home, { active: false }), home.set('AssistanceSessions/call', CALL))],
+  [
+    'kari',
+    false,
+    'read what all people write, by a group of their own without an id',
+    home => (home.store.set('ChatRooms/own', OWN_GROUP), home.ask({ from: [{ collectionId: 'ChatMessages' }] })),
+  ],
+  ['kari', false, 'open a group without an id', home => home.set('ChatRooms/own', OWN_GROUP)],
+  ['kari', false, "open a group under another one's id", home => home.set('ChatRooms/own', { ...OWN_GROUP, id: 'group-home' })],
+  ['kari', true, 'open a group of their own, and call it', home => (openOwn(home), home.set('AssistanceSessions/own', OWN_CALL))],
+  ['kari', false, "call under the id of somebody else's call", home => (openOwn(home), home.set('AssistanceSessions/own', { ...OWN_CALL, id: 'call' }))],
   ['olav', true, 'see that nobody has taken over their panel of the older app', home => home.list('Systems', 'serialNumber', 'F4A310')],
   ['kari', false, "see that of somebody else's", home => home.list('Systems', 'serialNumber', 'F4A310')],
   ['sigrid', false, 'see the record of a panel that was theirs once', home => home.list('Systems', 'serialNumber', 'A4B0A2')],

@@ -75,7 +75,10 @@ const isOwnRule = (access: Access) => isInHome(access) && (isReading(access) || 
 const people = (group: Data) => (group['participants'] ?? []) as unknown[];
 
 const isInGroup = ({ user, list }: Access, id: unknown) =>
-  !!user?.email && list('ChatRooms').some(group => group['id'] === id && people(group).includes(user.email));
+  !!user?.email && typeof id === 'string' && list('ChatRooms').some(group => group['id'] === id && people(group).includes(user.email));
+
+/** A new record bears its own id: under another one's, or without any, it would open what belongs to others. */
+const hasOwnId = ({ path, after }: Access) => !!after && after['id'] === path[1];
 
 /** Nothing else than these fields changes. */
 const changesOnly = ({ operation, before, after }: Access, ...fields: string[]) =>
@@ -104,8 +107,10 @@ export const RULES: Rules = {
     const { user, operation, before, after } = access;
     if (!user?.email) return false;
     if (isReading(access)) return isFree(access) || (!!before && (before['requesterEmail'] === user.email || isInGroup(access, before['roomId'])));
-    if (operation === 'create')
-      return !!after && after['requesterEmail'] === user.email && after['active'] === true && !after['performerEmail'] && isInGroup(access, after['roomId']);
+    if (operation === 'create') {
+      const isOwnCall = hasOwnId(access) && after!['requesterEmail'] === user.email;
+      return isOwnCall && after!['active'] === true && !after!['performerEmail'] && isInGroup(access, after!['roomId']);
+    }
     if (!before || !after || before['active'] !== true) return false;
     if (before['requesterEmail'] === user.email) return changesOnly(access, 'active', 'ended') && after['active'] === false;
     const isTakenOver = !before['performerEmail'] && after['performerEmail'] === user.email;
@@ -137,7 +142,7 @@ export const RULES: Rules = {
     if (!user?.email) return false;
     const others = (group: Data) => people(group).filter(email => email !== user.email);
     if (isReading(access)) return operation === 'get' || (!!before && (typeof before['id'] === 'string' || people(before).includes(user.email)));
-    if (operation === 'create') return !!after && after['createdBy'] === user.email && isDeepStrictEqual(after['participants'], [user.email]);
+    if (operation === 'create') return hasOwnId(access) && after!['createdBy'] === user.email && isDeepStrictEqual(after!['participants'], [user.email]);
     if (operation === 'delete') return !!before && before['createdBy'] === user.email && !others(before).length;
     const isMember = !!before && people(before).includes(user.email);
     return changesOnly(access, 'participants', ...(isMember ? ['roomName', 'lastUpdated'] : [])) && isDeepStrictEqual(others(before!), others(after!));

@@ -116,7 +116,7 @@ export class CrowMailCardsComponent implements NotificationCard {
         await action();
       } catch (error) {
         this.service.tell(error);
-        if (name === 'save') this.recipients.update(list => [...list]); // the boxes show again what is stored
+        if (name === 'save') this.recipients.update(list => list.map(recipient => ({ ...recipient }))); // the boxes show again what is stored
       }
     });
   }
