@@ -11,6 +11,7 @@ async function openCamera(page: Page, name: string): Promise<Locator> {
   return page.locator('app-device-details');
 }
 
+const LIVING_ROOM = '7A0C1LIV0001';
 const openSetting = async (details: Locator, name: string) => details.getByRole('button', { name }).click();
 const close = (screen: Locator) => screen.getByRole('button', { name: 'Close' }).click();
 const save = (screen: Locator) => screen.getByRole('button', { name: 'Save', exact: true }).click();
@@ -101,5 +102,11 @@ test('a plan that cannot be read cannot be emptied, and an update is followed to
   await follow('Upgrading device...');
   await clouds.forward(12_000);
   await follow('Current version is the latest');
+  await expect(firmware.getByText('2.820.0000000.3.R')).toBeVisible();
   await close(firmware);
+
+  await clouds.change({ cameras: { devices: { [LIVING_ROOM]: { status: 'offline' } } } });
+  await openSetting(details, 'Wi-Fi settings');
+  await page.getByRole('alertdialog', { name: 'DV1007' }).getByRole('button', { name: 'Ok' }).click();
+  await expect(page.locator('app-device-wifi').getByText('Device offline')).toBeVisible();
 });

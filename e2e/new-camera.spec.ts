@@ -50,6 +50,8 @@ test('a camera on cable is scanned and added, also when an answer is lost; one w
   await scan(page, 'https://example.com');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Ok' }).click();
   await rescan(page, LABELS.cable);
+  const picture = wizard(page).locator('.spotlight > svg > use');
+  await expect.poll(() => picture.evaluate((use: SVGUseElement) => use.getBBox().width)).toBeGreaterThan(100);
   await next(page);
   await expect(wizard(page).getByText('Connect to cloud', { exact: true })).toBeVisible();
   // The platform does it, but the phone doesn't hear of it.

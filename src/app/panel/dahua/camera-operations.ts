@@ -1,4 +1,4 @@
-import type * as z from 'zod/mini';
+import * as z from 'zod/mini';
 import {
   CallNumbers,
   CameraStorage,
@@ -135,7 +135,7 @@ export const OPERATIONS = {
   // ── Its network ──
   startSearchService: phone([], 'nothing'),
   stopSearchService: phone([], 'nothing'),
-  getDeviceNetInfo: phone(['deviceId'], FoundCamera),
+  getDeviceNetInfo: phone(['deviceId'], z.nullable(FoundCamera)),
   startDevInitByIp: phone(['deviceId', 'password'], 'text'),
   checkWifi: phone([], 'text'),
   startSmartConfig: phone(['deviceId', 'ssid', 'password'], 'text'),

@@ -161,7 +161,7 @@ export const SeenNetworks = z.array(z.looseObject({ wlanSSID: word }));
 // ── Settings ──
 
 export const FirmwareVersions = z.looseObject({
-  deviceVersionList: z.array(z.looseObject({ canBeUpgrade: any, upgradeInfo: z.nullish(z.looseObject({ version: text, description: text })) })),
+  deviceVersionList: z.array(z.looseObject({ version: text, canBeUpgrade: any, upgradeInfo: z.nullish(z.looseObject({ version: text, description: text })) })),
 });
 export type FirmwareVersions = z.infer<typeof FirmwareVersions>;
 /** "idle", "downloading" or "upgrading", from 0 to 100. */

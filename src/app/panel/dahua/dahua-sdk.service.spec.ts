@@ -72,11 +72,17 @@ describe('with the plugin of a phone', () => {
   });
 
   it('fails with the code that it gave, with its text, and when its answer makes no sense', async () => {
-    plugin({ userDeviceBind: { failed: '{"code":"DV1025","msg":"Wrong password"}' }, restartDevice: { failed: 'No network' }, wifiAround: { told: 'busy' } });
+    plugin({
+      userDeviceBind: { failed: '{"code":"DV1025","msg":"Wrong password"}' },
+      restartDevice: { failed: 'No network' },
+      wifiAround: { told: 'busy' },
+      getDeviceNetInfo: { told: 'null' },
+    });
     const sdk = service();
     await expect(sdk.userDeviceBind('A', 'x')).rejects.toMatchObject({ code: 'DV1025', msg: 'Wrong password' });
     await expect(sdk.restartDevice('A')).rejects.toThrow('No network');
     await expect(sdk.wifiAround('A')).rejects.toThrow();
+    expect(await sdk.getDeviceNetInfo('A')).toBeNull(); // nobody sees it: no failure
   });
 });
 

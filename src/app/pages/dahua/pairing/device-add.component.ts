@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal, type OnInit } from '@angular/core';
+import { Component, computed, effect, inject, signal, type OnInit } from '@angular/core';
 import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -8,6 +8,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { outsideAddress } from '#platform/local-clouds';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
@@ -30,8 +31,8 @@ import { Pairing } from './pairing.ts';
 const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: TextKey }>> = {
   scan: { title: 'QR_CODE', picture: 'scan' },
   power: { title: 'DAHUA_DEVICE_POWER_ON_TIP', picture: 'power' },
-  password: { title: 'DAHUA_DEVICE_PASSWORD', picture: 'cloud' },
-  'first-password': { title: 'DAHUA_DEVICE_INIT_PASSWORD', picture: 'cloud', text: 'DAHUA_DEVICE_INIT_PASSWORD_HELP' },
+  password: { title: 'DAHUA_DEVICE_PASSWORD', picture: 'password' },
+  'first-password': { title: 'DAHUA_DEVICE_INIT_PASSWORD', picture: 'password', text: 'DAHUA_DEVICE_INIT_PASSWORD_HELP' },
   'no-wifi': { title: 'DAHUA_DEVICE_NOT_WIFI', picture: 'wifi', text: 'DAHUA_DEVICE_NOT_WIFI_HELP' },
   wifi: { title: 'DAHUA_DEVICE_WIFI_PASSWORD', picture: 'wifi' },
   hotspot: { title: 'DAHUA_DEVICE_CONNECT_SOFTAP' },
@@ -56,6 +57,20 @@ const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: T
       width: 100%;
       border-radius: var(--app-radius-small);
     }
+    /* Its serial number stays in one line. */
+    .card-title {
+      font-size: min(var(--app-text-heading), 5vw);
+    }
+    /* Some steps have no button. */
+    .page-foot:empty {
+      display: none;
+    }
+    /* There the modal is 600 px high at most. */
+    @media (max-height: 600px), (min-width: 768px) {
+      .page-body:not(.middle) > .spotlight > svg {
+        width: 120px;
+      }
+    }
     form {
       display: contents;
     }
@@ -76,6 +91,7 @@ const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: T
     IonItem,
     IonLabel,
     IonProgressBar,
+    IonSpinner,
     ModalFrameComponent,
     PasswordFieldComponent,
     ReactiveFormsModule,
@@ -106,6 +122,12 @@ export class DeviceAddComponent implements OnInit {
   protected readonly passwordForm = new FormGroup({ devicePasswordInput: requiredText(Validators.minLength(8)) });
   protected readonly wifiForm = new FormGroup({ ssid: requiredText(), password: requiredText() });
 
+  constructor() {
+    effect(() => {
+      if (this.state.card() === 'wifi') this.wifiForm.patchValue({ ssid: this.state.wifi() });
+    });
+  }
+
   ngOnInit(): void {
     void this.pairing.done.then(reload => this.own.close({ reload }));
     void this.readPanelWifi();
@@ -135,6 +157,6 @@ export class DeviceAddComponent implements OnInit {
 
   protected wifiNext(): void {
     const { ssid, password } = this.wifiForm.getRawValue();
-    void this.pairing.wifiNext(ssid || this.state.wifi(), password);
+    void this.pairing.wifiNext(ssid, password);
   }
 }

@@ -36,14 +36,16 @@ export class NetworkJoining {
     return (await this.state.quietly(() => this.cameras.ask(sdk => sdk.checkWifi()))) || undefined;
   }
 
-  /** Null: the phone doesn't see it. */
+  /** Null: the phone doesn't see it. When it can't tell, what it saw before counts. */
   async find(): Promise<FoundCamera | null> {
     const { state } = this;
     const { serial } = state.label()!;
-    const found = await this.cameras.ask(sdk => sdk.getDeviceNetInfo(serial)).catch(() => undefined);
-    state.log('DAHUA_ADD_DEVICE_NETINFOEX', { deviceNetInfoEx: found });
-    state.found.set(found ?? state.found() ?? null);
-    return state.found()!;
+    const found = await state.quietly(() => this.cameras.ask(sdk => sdk.getDeviceNetInfo(serial)));
+    if (found !== undefined) {
+      state.found.set(found);
+      state.log('DAHUA_ADD_DEVICE_NETINFOEX', { deviceNetInfoEx: found });
+    }
+    return state.found() ?? null;
   }
 
   /** The network's name and password go to the camera, by whichever way it listens. */
@@ -70,7 +72,7 @@ export class NetworkJoining {
   private async untilHeard(): Promise<'again' | 'failed' | undefined> {
     const isCurrent = await this.untilFound('listening', LISTENING);
     if (!isCurrent()) return undefined;
-    await this.state.quietly(() => this.cameras.ask(sdk => sdk.stopSmartConfig()));
+    await this.order(sdk => sdk.stopSmartConfig()).catch(error => this.logger.tell(error));
     const found = this.state.found() ?? (await this.find());
     if (!isCurrent()) return undefined;
     return found ? 'again' : 'failed';
@@ -89,7 +91,7 @@ export class NetworkJoining {
         state.log('DAHUA_ADD_DEVICE_NETINFOEX', { deviceNetInfoEx: found });
         wait.end('found');
       },
-      error: error => void this.logger.handleError(error),
+      error: error => void this.logger.handleError(error, true),
     });
     await wait.over;
     listening?.unsubscribe();
@@ -121,15 +123,17 @@ export class NetworkJoining {
 
   async connectPhone(): Promise<void> {
     const { state } = this;
-    const wait = state.wait();
-    const isOver = () => state.wait() !== wait;
+    const isCurrent = state.present();
     state.joinsByHand.set(false);
     state.log('CONNECT_PHONE_TOWIFI', { SoftAPModeWifiName: state.hotspot() });
     const { safetyCode } = state.label()!;
-    await state.quietly(() => this.cameras.ask(sdk => sdk.connectPhoneToWifi(state.hotspot(), safetyCode)));
-    await new Promise(resolve => setTimeout(resolve, JOINING * 1000));
-    const currWifi = isOver() ? undefined : await this.phoneWifi();
-    if (isOver()) return;
+    const isAsked = await state.quietly(async () => {
+      await this.cameras.ask(sdk => sdk.connectPhoneToWifi(state.hotspot(), safetyCode));
+      return true;
+    });
+    if (isAsked) await new Promise(resolve => setTimeout(resolve, JOINING * 1000));
+    const currWifi = isCurrent() ? await this.phoneWifi() : undefined;
+    if (!isCurrent()) return;
     state.log('DAHUA_ADD_DEVICE_CURRWIFI', { currWifi });
     state.joinsByHand.set(currWifi !== state.hotspot());
   }

@@ -7,6 +7,10 @@ import { Wait } from './wait.ts';
 
 export type Shown = Card | 'scan' | 'power' | 'networks' | 'listening';
 
+export function withoutSecrets({ sc: _, devicePwd: __, regCode: ___, ...shown }: DeviceBeforeBind): object {
+  return shown;
+}
+
 /** What the person sees while a camera is being added, and which of its steps still counts. */
 @Injectable()
 export class PairingState {
@@ -54,7 +58,6 @@ export class PairingState {
   begin(): () => boolean {
     this.current++;
     this.wait()?.end('replaced');
-    this.wait.set(undefined);
     return this.present();
   }
 
@@ -76,7 +79,7 @@ export class PairingState {
     const isCurrent = this.begin();
     this.isBusy.set(false);
     this.card.set(card);
-    if (seconds) this.wait.set(new Wait(seconds));
+    this.wait.set(seconds ? new Wait(seconds) : undefined);
     return isCurrent;
   }
 
@@ -101,8 +104,12 @@ export class PairingState {
 
   summarise(): void {
     if (!this.steps.length) return;
-    const { bindStatus, status, support, type, wifiConfigMode, deviceModel } = this.info() ?? {};
-    this.log('DAHUA_ADD_DEVICE_DEBUGINFO', { debugSteps: this.steps, bindStatus, status, support, type, wifiConfigMode, deviceModel });
+    const [found, info] = [this.found(), this.info()];
+    this.log('DAHUA_ADD_DEVICE_DEBUGINFO', {
+      debugSteps: this.steps,
+      ...(found && { isDeviceNeedInit: needsPassword(found), isDeviceSupportInit: takesPassword(found) }),
+      ...(info && withoutSecrets(info)),
+    });
     this.steps = [];
   }
 }

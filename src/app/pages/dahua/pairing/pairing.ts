@@ -10,7 +10,7 @@ import type { DeviceBeforeBind } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import { NetworkJoining } from './network-joining.ts';
 import { guideOf, isAddedByCode, nextStep, type Card, type Known } from './next-step.ts';
-import { PairingState } from './pairing-state.ts';
+import { PairingState, withoutSecrets } from './pairing-state.ts';
 
 /** An attempt that keeps coming back to the same question ends. */
 const MOST_STEPS = 50;
@@ -45,7 +45,7 @@ export class Pairing {
     if (!sn) throw new Error('The label names no camera');
     const given = (value: string | null | undefined) => (value && !value.includes('null') ? value : '');
     this.state.label.set({ serial: sn.toUpperCase(), model: mode ?? '', safetyCode: given(sc), networkCode: given(nc) });
-    this.state.log('DAHUA_QR_SCANRESULT', { scanResult: { sn, mode } });
+    this.state.log('DAHUA_QR_SCANRESULT', { scanResult: { sn, mode, nc } });
     await this.restart();
   }
 
@@ -75,8 +75,7 @@ export class Pairing {
     }
     if (!isCurrent()) return;
     this.state.info.set(info);
-    const { sc: _, devicePwd: __, regCode: ___, ...shown } = info;
-    this.state.log('DAHUA_ADD_DEVICE_INFOBEFOREBIND', { deviceInfoBeforeBind: shown });
+    this.state.log('DAHUA_ADD_DEVICE_INFOBEFOREBIND', { deviceInfoBeforeBind: withoutSecrets(info) });
     if (!withGuide) return this.decide({ info, code: this.state.codeOf(info) }, isCurrent);
     await this.readGuide(info);
     if (isCurrent()) this.state.show('power');
@@ -89,7 +88,9 @@ export class Pairing {
     this.state.log('DAHUA_ADD_DEVICE_LEADINGINFO', { deviceLeadingInfo: guide });
     const { instructions, hotspot } = guideOf(guide, this.state.label()!.serial);
     this.state.instructions.set(instructions);
-    if (hotspot) this.state.hotspot.set(hotspot);
+    if (!hotspot) return;
+    this.state.hotspot.set(hotspot);
+    this.state.log('DAHUA_ADD_DEVICE_SOFTAPMODEWIFINAME', { SoftAPModeWifiName: hotspot });
   }
 
   /** Somebody has it already. */
@@ -186,6 +187,7 @@ export class Pairing {
 
   /** Gives the camera time to reach the platform, and asks that anew. */
   private async settle(isCurrent: () => boolean): Promise<void> {
+    this.state.isBusy.set(true);
     await new Promise(resolve => setTimeout(resolve, SETTLING * 1000));
     if (isCurrent()) await this.addDeviceToCloud();
   }
@@ -270,7 +272,7 @@ export class Pairing {
 
   /** The own network of a PowerManage panel, if it has one. */
   async panelWifi(serial: string): Promise<{ ssid: string; password: string } | undefined> {
-    const system = await this.state.quietly(() => this.invitations.findSystem(serial));
+    const system = await this.invitations.findSystem(serial).catch(error => this.logger.tell(error));
     const { panelSSID: ssid, panelPassword: password } = system ?? {};
     return ssid && password ? { ssid, password } : undefined;
   }

@@ -13,13 +13,14 @@ export class Wait {
     this.left.set(seconds);
     this.over = new Promise(resolve => (this.resolve = resolve));
     this.timer = setInterval(() => {
-      this.left.update(left => left - 1);
-      if (!this.left()) this.end('run down');
+      if (this.left() > 1) this.left.update(left => left - 1);
+      else this.end('run down');
     }, 1000);
   }
 
   end(how: string): void {
     clearInterval(this.timer);
+    this.left.set(0);
     this.resolve(how);
   }
 }

@@ -1,7 +1,8 @@
-import { inject, type Signal } from '@angular/core';
+import { inject, signal, type Signal } from '@angular/core';
 import { load, type Load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
 import { cameraOrders } from '#panel/dahua/camera-orders';
 import type { DahuaDevice } from '#panel/dahua/camera-records';
 import type { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';
@@ -14,13 +15,25 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
   const order = cameraOrders();
   const tp = inject(TranslatePipe);
 
+  const failed = signal<TextKey | undefined>(undefined);
+
   const ask = <Reply>(send: Ask<Reply>): Promise<Reply> => order(sdk => send(sdk, device().deviceId));
   return {
     ask,
+    /** Why it couldn't be read; undefined: there was no answer. */
+    failed: failed.asReadonly(),
     /** It isn't renewed by itself: people may be changing it. */
     read: <Reply>(send: Ask<Reply>): Load<Reply> =>
       load(
-        () => ask(send),
+        async () => {
+          try {
+            return await ask(send);
+          } catch (error) {
+            const code = (error as { code?: unknown } | undefined)?.code;
+            failed.set(code === 'DV1007' ? 'DAHUA_DEVICE_OFFLINE' : code ? 'SOMETHING_WRONG' : undefined);
+            throw error;
+          }
+        },
         error => void logger.handleError(error),
         { renews: () => false },
       ),

@@ -50,7 +50,7 @@ const STATES: Partial<Record<number, TextKey>> = {
     <app-modal-frame [heading]="'DAHUA_DEVICE_CLOUDSTORAGE_SETTINGS' | tp">
       <app-refresh-button slot="bar" [of]="storage" />
       <div class="page-body">
-        <ng-container *appLoaded="storage; let storage">
+        <ng-container *appLoaded="storage; let storage; failed: setting.failed()">
           <h2 class="caps">{{ 'DAHUA_DEVICE_CURRENT_CLOUDSTORAGE' | tp }}</h2>
           <ion-card>
             @if (storage.facts; as facts) {
@@ -125,7 +125,7 @@ export class DeviceCloudstorageComponent implements OnInit {
 
   readonly device = input.required<DahuaDevice>();
   readonly channelId = input.required<string>();
-  private readonly setting = cameraSetting(this.device);
+  protected readonly setting = cameraSetting(this.device);
 
   protected readonly STRATEGIES = STRATEGIES;
   protected readonly newStorageId = signal<StrategyId | undefined>(undefined);

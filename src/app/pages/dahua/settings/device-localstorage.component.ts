@@ -21,10 +21,15 @@ const STATES: Partial<Record<string, TextKey>> = {
   recovering: 'DAHUA_DEVICE_SDCARD_RECOVERING',
 };
 
+/** In bytes. */
+interface Room {
+  used: number;
+  total: number;
+}
 interface Card {
   status: string;
-  /** Missing while nothing can be stored on it. */
-  room?: { used: number; total: number };
+  /** Missing while nothing can be stored on it. A total of 0: it can't tell. */
+  room?: Room;
 }
 
 /** The memory card of a camera. */
@@ -34,7 +39,7 @@ interface Card {
     <app-modal-frame [heading]="'DAHUA_DEVICE_LOCALSTORAGE_SETTINGS' | tp">
       <app-refresh-button slot="bar" [of]="card" />
       <div class="page-body">
-        <ng-container *appLoaded="card; let card">
+        <ng-container *appLoaded="card; let card; failed: setting.failed()">
           <ion-card>
             <h2 class="card-title">{{ 'DAHUA_DEVICE_STORAGE' | tp }}</h2>
             <dl class="facts">
@@ -50,7 +55,7 @@ interface Card {
               }
             </dl>
             @if (card.room; as room) {
-              <ion-progress-bar color="secondary" [value]="room.used / room.total" aria-hidden="true" />
+              <ion-progress-bar color="secondary" [value]="part(room)" aria-hidden="true" />
               <div class="card-end">
                 <app-busy-button fill="outline" color="danger" [busy]="!!work.running()" (click)="recoverSDCard()">{{
                   'DAHUA_DEVICE_RECOVER_SDCARD' | tp
@@ -70,14 +75,13 @@ export class DeviceLocalstorageComponent implements OnInit {
   private readonly tp = inject(TranslatePipe);
 
   readonly device = input.required<DahuaDevice>();
-  private readonly setting = cameraSetting(this.device);
+  protected readonly setting = cameraSetting(this.device);
 
   protected readonly card = this.setting.read(async (sdk, deviceId): Promise<Card> => {
     const { status } = await sdk.deviceSdcardStatus(deviceId);
     this.setting.log('DAHUA_DEVICE_SDCARD_STATUS', { deviceSdcardStatus: status });
     if (status !== 'normal' && status !== 'abnormal') return { status };
     const { usedBytes: used, totalBytes: total } = await sdk.deviceStorage(deviceId);
-    if (!(total > 0)) return { status };
     this.setting.log('DAHUA_DEVICE_STORAGE_STATUS', { usage: this.usage({ used, total }) });
     return { status, room: { used, total } };
   });
@@ -92,8 +96,12 @@ export class DeviceLocalstorageComponent implements OnInit {
     return text ? this.tp.transform(text) : '';
   }
 
-  protected usage({ used, total }: NonNullable<Card['room']>): string {
-    return `${humanFileSize(used)} (${((100 * used) / total).toFixed(1)}%) / ${humanFileSize(total)}`;
+  protected part({ used, total }: Room): number {
+    return total > 0 ? used / total : 0;
+  }
+
+  protected usage(room: Room): string {
+    return `${humanFileSize(room.used)} (${(100 * this.part(room)).toFixed(1)}%) / ${humanFileSize(room.total)}`;
   }
 
   protected async recoverSDCard(): Promise<void> {

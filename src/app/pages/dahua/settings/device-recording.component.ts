@@ -65,7 +65,7 @@ export class DeviceRecordingComponent implements OnInit {
 
   readonly device = input.required<DahuaDevice>();
   readonly channelId = input.required<string>();
-  private readonly setting = cameraSetting(this.device);
+  protected readonly setting = cameraSetting(this.device);
 
   protected readonly NAMES = NAMES;
   protected readonly recordingRules = signal<readonly Rule[]>([]);
@@ -80,14 +80,20 @@ export class DeviceRecordingComponent implements OnInit {
     return rules;
   });
   /** Only a plan that was read can be saved: else the camera would lose its own. */
-  protected readonly canSave = computed(() => {
+  protected readonly isRead = computed(() => {
     const plan = this.plan.state();
-    return plan.status === 'ready' && !plan.outdated && !this.plan.isReading() && this.recordingRules().every(rule => rule.beginTime && rule.endTime);
+    return plan.status === 'ready' && !plan.outdated && !this.plan.isReading();
   });
+  protected readonly canSave = computed(() => this.isRead() && this.recordingRules().every(rule => rule.beginTime && rule.endTime));
 
   ngOnInit(): void {
     this.own.guard(async () => !this.work.running() && (!this.hasChanges() || this.unsaved.ask()));
     void this.plan.run();
+  }
+
+  protected async cancel(): Promise<void> {
+    this.hasChanges.set(false);
+    await this.own.close();
   }
 
   protected addRule(): void {

@@ -25,7 +25,7 @@ const [START, END] = ['03-01 00:00:00', '11-01 00:00:00'];
   template: `
     <app-modal-frame [heading]="'DAHUA_DEVICE_TIMEZONE_SETTINGS' | tp" [formGroup]="form" [save]="isRead() ? setTimeZone : undefined">
       <app-refresh-button slot="bar" [of]="zone" />
-      <ng-container *appLoaded="zone">
+      <ng-container *appLoaded="zone; failed: setting.failed()">
         <ion-select
           formControlName="areaIndex"
           fill="outline"
@@ -55,6 +55,9 @@ const [START, END] = ['03-01 00:00:00', '11-01 00:00:00'];
     ion-card {
       margin: 0;
     }
+    ion-select::part(text) {
+      white-space: normal;
+    }
   `,
   imports: [
     IonCard,
@@ -76,7 +79,7 @@ export class DeviceTimezoneComponent implements OnInit {
   private readonly tp = inject(TranslatePipe);
 
   readonly device = input.required<DahuaDevice>();
-  private readonly setting = cameraSetting(this.device);
+  protected readonly setting = cameraSetting(this.device);
 
   protected readonly TIMEZONES = TIMEZONES;
   protected readonly form = new FormGroup({
