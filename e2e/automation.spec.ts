@@ -22,9 +22,12 @@ async function open(page: Page, system = 'Home'): Promise<void> {
 async function pickTime(page: Page, field: string, time: string): Promise<void> {
   await button(page, new RegExp(`^${field}`)).click();
   const rolled = modal(page).locator('ion-picker-column .option-active');
-  await rolled.first().click(); // opens the phone's keys for numbers
-  await page.keyboard.type(time.replace(':', ''));
-  await expect(rolled).toHaveText(time.split(':'));
+  // Digits that come slowly count as several numbers.
+  await expect(async () => {
+    await rolled.first().click(); // opens the phone's keys for numbers
+    await page.keyboard.type(time.replace(':', ''));
+    await expect(rolled).toHaveText(time.split(':'), { timeout: 2000 });
+  }).toPass();
   await button(page, 'Ok').click();
   await expect(page.locator('app-time-picker')).toHaveCount(0);
 }

@@ -49,9 +49,9 @@ test('people set up a camera, and find their settings again', async ({ page, clo
     await page.locator('app-time-picker').getByRole('button', { name: 'Ok' }).click();
     await expect(page.locator('app-time-picker')).toHaveCount(0);
   }
-  for (const day of ['Friday', 'Monday']) await plan.getByRole('button', { name: day }).click();
+  for (const day of ['Fri', 'Mon']) await plan.getByRole('button', { name: day }).click();
   await save(plan);
-  await expect(plan.getByRole('button', { name: 'Monday' })).toHaveAttribute('aria-pressed', 'true');
+  await expect(plan.getByRole('button', { name: 'Mon' })).toHaveAttribute('aria-pressed', 'true');
   const channels = (await cameraOf(clouds, 'Living room'))['channels'] as { plan?: object[] }[];
   expect(Object.values(channels)[0]!.plan).toEqual([expect.objectContaining({ beginTime: expect.stringMatching(/^\d\d:\d\d:00$/), period: 'Monday,Friday' })]);
   await close(plan);

@@ -2,13 +2,13 @@ import { Component, computed, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { DateTime } from 'luxon';
 import { TranslatePipe } from '#core/translate.pipe';
+import { DaysComponent } from '#ui/days.component';
 import { TimeButtonComponent } from '#ui/time-button.component';
-import { DayChoiceComponent } from './day-choice.component.ts';
 import { schedule, type RuleDraft } from './draft.ts';
 import type { Place } from './home-elements.ts';
 import { atHome, isElsewhere } from './home-time.ts';
 import { weekdayOf } from './next-run.ts';
-import { clock } from './rule-text.ts';
+import { WEEK, clock } from './rule-text.ts';
 import { sunTime } from './sun.ts';
 
 type Mode = 'time' | 'sunrise' | 'sunset';
@@ -43,10 +43,10 @@ type Mode = 'time' | 'sunrise' | 'sunset';
       }
     </div>
     @if (chosen) {
-      <app-day-choice [(days)]="days" />
+      <app-days [label]="'REPEAT' | tp" [days]="WEEK" [(chosen)]="days" />
     }
   `,
-  imports: [DayChoiceComponent, IonButton, TimeButtonComponent, TranslatePipe],
+  imports: [DaysComponent, IonButton, TimeButtonComponent, TranslatePipe],
 })
 export class ScheduleTriggerComponent {
   readonly place = input.required<Place>();
@@ -55,6 +55,7 @@ export class ScheduleTriggerComponent {
   protected readonly picked = signal('');
   /** By the home's. */
   protected readonly choice = signal<{ mode: Mode; hours: number; minutes: number } | undefined>(undefined);
+  protected readonly WEEK = WEEK;
   protected readonly days = signal<readonly number[]>([]);
   protected readonly isElsewhere = computed(() => isElsewhere(this.place().timezone));
   protected readonly clock = clock;

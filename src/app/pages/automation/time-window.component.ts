@@ -1,11 +1,12 @@
 import { Component, computed, input, signal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '#core/translate.pipe';
+import { DaysComponent } from '#ui/days.component';
 import { TimeButtonComponent } from '#ui/time-button.component';
-import { DayChoiceComponent } from './day-choice.component.ts';
 import { timeWindow, type RuleDraft } from './draft.ts';
 import type { Place } from './home-elements.ts';
 import { atHome, isElsewhere, shifted } from './home-time.ts';
+import { WEEK } from './rule-text.ts';
 
 /** Between which times, and on which days, a rule may run. */
 @Component({
@@ -28,7 +29,7 @@ import { atHome, isElsewhere, shifted } from './home-time.ts';
           <ion-icon name="alert-circle" aria-hidden="true" /><span>{{ 'WINDOW_OVER_MIDNIGHT' | tp }}</span>
         </p>
       }
-      <app-day-choice [(days)]="days" />
+      <app-days [label]="'REPEAT' | tp" [days]="WEEK" [(chosen)]="days" />
     }
   `,
   styles: `
@@ -39,7 +40,7 @@ import { atHome, isElsewhere, shifted } from './home-time.ts';
       gap: 8px;
     }
   `,
-  imports: [DayChoiceComponent, IonIcon, TimeButtonComponent, TranslatePipe],
+  imports: [DaysComponent, IonIcon, TimeButtonComponent, TranslatePipe],
 })
 export class TimeWindowComponent {
   readonly place = input.required<Place>();
@@ -47,6 +48,7 @@ export class TimeWindowComponent {
   // By the phone's clock.
   protected readonly start = signal('');
   protected readonly end = signal('');
+  protected readonly WEEK = WEEK;
   protected readonly days = signal<readonly number[]>([]);
   protected readonly isElsewhere = computed(() => isElsewhere(this.place().timezone));
   // What is after midnight on the phone's clock may be in order at home.

@@ -13,6 +13,7 @@ import type { TextKey } from '#core/translate.service';
 import { Unsaved } from '#core/unsaved';
 import type { DahuaDevice, RecordRule } from '#panel/dahua/camera-records';
 import { BusyButtonComponent } from '#ui/busy-button.component';
+import { DaysComponent } from '#ui/days.component';
 import { LoadedDirective } from '#ui/loaded.directive';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { RefreshButtonComponent } from '#ui/refresh-button.component';
@@ -21,7 +22,7 @@ import { cameraSetting } from './camera-setting.ts';
 
 /** As the platform calls them. */
 const DAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'] as const;
-const NAMES = DAYS.map(day => ({ day, text: day.toUpperCase() as TextKey }));
+const WEEK = DAYS.map(value => ({ value, text: value.slice(0, 3).toUpperCase() as TextKey }));
 
 /** Times are empty until they are chosen. */
 interface Rule {
@@ -45,6 +46,7 @@ const toRecord = ({ beginTime, endTime, period }: Rule): RecordRule => ({ beginT
   templateUrl: './device-recording.component.html',
   imports: [
     BusyButtonComponent,
+    DaysComponent,
     IonButton,
     IonCard,
     IonFooter,
@@ -67,7 +69,7 @@ export class DeviceRecordingComponent implements OnInit {
   readonly channelId = input.required<string>();
   protected readonly setting = cameraSetting(this.device);
 
-  protected readonly NAMES = NAMES;
+  protected readonly WEEK = WEEK;
   protected readonly recordingRules = signal<readonly Rule[]>([]);
   private readonly hasChanges = signal(false);
   protected readonly work = oneAtATime<'save'>();
@@ -108,9 +110,8 @@ export class DeviceRecordingComponent implements OnInit {
     this.edit(rules => rules.map(rule => (rule.id === id ? { ...rule, ...change } : rule)));
   }
 
-  protected toggle(rule: Rule, day: string): void {
-    const chosen = rule.period.includes(day) ? rule.period.filter(other => other !== day) : [...rule.period, day];
-    this.change(rule, { period: DAYS.filter(name => chosen.includes(name)) });
+  protected choose(rule: Rule, days: readonly string[]): void {
+    this.change(rule, { period: DAYS.filter(day => days.includes(day)) });
   }
 
   private edit(change: (rules: readonly Rule[]) => readonly Rule[]): void {
