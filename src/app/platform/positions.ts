@@ -57,7 +57,7 @@ export class Positions {
     const fail = (error: unknown) => void (isOver || failed(failureOf(error)));
     const end = Capacitor.isNativePlatform() ? watchInBackground(notice, tell, fail) : watch(tell, fail);
     const timer = setInterval(() => {
-      if (isAsking || Date.now() - latest < STILL) return;
+      if (isAsking || Math.abs(Date.now() - latest) < STILL) return;
       isAsking = true;
       latest = Date.now();
       this.current()

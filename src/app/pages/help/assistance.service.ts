@@ -114,7 +114,7 @@ export class AssistanceService {
       const isWanted = () => this.state()?.step === step;
       const late = () => isWanted() && this.state.set({ session, step, isLate: true });
       if (step === 'asked') {
-        const isOpen = await this.tries.until(isWanted, () => this.chat.openSession(session).then(() => true), late);
+        const isOpen = await this.tries.until(isWanted, () => this.chat.openSession(session, isWanted).then(() => true), late);
         if (!isOpen || !isWanted()) continue;
         await this.change({ session, step: 'out' });
         this.tell(session, 'TRACKING_SESSION_STARTED', 'session-start');
@@ -148,8 +148,13 @@ export class AssistanceService {
   private async finish(session: AssistanceSessionRecord, isOwnEnd: boolean): Promise<void> {
     this.endedId.set(session.id);
     this.forget();
-    await this.store.remove('my_session_id', 'my_session');
+    await this.forgetStored(session).catch(error => this.logger.handleError(error));
     if (isOwnEnd) this.tell(session, 'TRACKING_SESSION_ENDED', 'session-stop');
+  }
+
+  /** Another tab may have made the next call already. */
+  private async forgetStored({ id }: AssistanceSessionRecord): Promise<void> {
+    if ((await this.store.get('my_session_id')) === id) await this.store.remove('my_session_id', 'my_session');
   }
 
   private tell(session: AssistanceSessionRecord, text: TextKey, type: ChatMessageType): void {
@@ -170,6 +175,7 @@ export class AssistanceService {
 
   private async change(call: OwnCall): Promise<void> {
     this.state.set(call);
-    await this.store.write({ my_session_id: call.session.id, my_session: call });
+    // A phone that can't keep it for the next start must call for help all the same.
+    await this.store.write({ my_session_id: call.session.id, my_session: call }).catch(error => this.logger.handleError(error));
   }
 }

@@ -84,8 +84,9 @@ export class FirebaseChatService {
     return { id, roomId, timeStamp: this.now(), senderName: name, senderEmail: email, message, type, seenBy: [name], profilePic: '' };
   }
 
-  addChatMessage(message: ChatMessageRecord): Promise<void> {
-    return this.documents.change('ChatMessages', message.id, found => (found ? undefined : message));
+  /** `isWanted`: the store's SDK tries for a while, and people may give it up meanwhile. */
+  addChatMessage(message: ChatMessageRecord, isWanted = () => true): Promise<void> {
+    return this.documents.change('ChatMessages', message.id, found => (found || !isWanted() ? undefined : message));
   }
 
   seenMessage({ id }: ChatMessageRecord, name: string): Promise<void> {
@@ -130,8 +131,8 @@ export class FirebaseChatService {
   }
 
   /** An earlier try may have arrived, and somebody may have answered it, or it was ended since then. */
-  openSession(session: AssistanceSessionRecord): Promise<void> {
-    return this.documents.change('AssistanceSessions', session.id, found => (found ? undefined : session));
+  openSession(session: AssistanceSessionRecord, isWanted: () => boolean): Promise<void> {
+    return this.documents.change('AssistanceSessions', session.id, found => (found || !isWanted() ? undefined : session));
   }
 
   /** False when it never reached the backend. */

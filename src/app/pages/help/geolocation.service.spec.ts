@@ -47,8 +47,12 @@ it('sends the newest position when the connection is back, and none that was ove
   set.mockRejectedValueOnce(new Error('No connection'));
   service.startLocationUpload('call');
   for (const latitude of [1, 2, 3]) move(Date.now(), latitude);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(service.isUnsent()).toBe(true);
+  vi.setSystemTime(NOW - 3600_000); // somebody sets the clock right
   await vi.advanceTimersByTimeAsync(10_000);
   expect(set.mock.calls.map(([, , record]) => (record as Fix).latitude)).toEqual([1, 3]);
+  expect(service.isUnsent()).toBe(false);
   service.stop();
   move(Date.now(), 4);
   await vi.advanceTimersByTimeAsync(10_000);

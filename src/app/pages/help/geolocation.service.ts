@@ -29,12 +29,14 @@ export class GeolocationService {
   /** Why there is no new one. */
   readonly failure = signal<PositionFailure | undefined>(undefined);
 
+  /** Those who follow the person don't get them for the time being. */
+  readonly isUnsent = signal(false);
+
   private stopSource?: (() => void) | undefined;
   /** Of the call whose followers get the positions. */
   private sessionId?: string | undefined;
   private waiting?: OwnPosition | undefined;
   private isSending = false;
-  private isFailing = false;
   /** When the latest one was sent, or couldn't be. */
   private tried = 0;
 
@@ -76,6 +78,7 @@ export class GeolocationService {
     this.stopSource = undefined;
     this.sessionId = undefined;
     this.waiting = undefined;
+    this.isUnsent.set(false);
   }
 
   private logLocation({ time, ...place }: Fix): OwnPosition {
@@ -102,17 +105,17 @@ export class GeolocationService {
    */
   private async upload(): Promise<void> {
     const { waiting: position, sessionId } = this;
-    if (!position || !sessionId || this.isSending || Date.now() - this.tried < PACE) return;
+    if (!position || !sessionId || this.isSending || Math.abs(Date.now() - this.tried) < PACE) return; // a clock may be set back
     this.isSending = true;
     this.tried = Date.now();
     const id = crypto.randomUUID();
     try {
       await this.documents.set('Locations', id, { ...position, sessionId, id });
-      this.isFailing = false;
+      this.isUnsent.set(false);
       if (this.waiting === position) this.waiting = undefined;
     } catch (error) {
-      if (!this.isFailing) void this.logger.handleError(error);
-      this.isFailing = true;
+      if (!this.isUnsent()) void this.logger.handleError(error);
+      this.isUnsent.set(this.sessionId === sessionId);
     }
     this.isSending = false;
     setTimeout(() => void this.upload(), PACE);

@@ -1,4 +1,5 @@
 import { Component, DestroyRef, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { Connection } from '#platform/connection';
 import { live } from '#core/live';
@@ -23,6 +24,11 @@ const RENEWAL = 20_000;
     <div class="photo whole">
       @if (center(); as center) {
         <app-map [center]="center" [zoom]="18" [people]="people()" />
+        @if (isLost()) {
+          <span class="sign" role="status"
+            ><ion-icon name="hourglass" aria-hidden="true" />{{ assistedSession()!.requesterName }} · {{ 'NO_NEW_POSITION' | tp }}</span
+          >
+        }
       } @else if (geolocation.failure(); as failure) {
         <p class="blank">{{ (failure === 'refused' ? 'POSITION_REFUSED' : 'POSITION_UNKNOWN') | tp }}</p>
       } @else {
@@ -39,7 +45,7 @@ const RENEWAL = 20_000;
       place-self: center;
     }
   `,
-  imports: [AreaMapComponent, IonSpinner, TranslatePipe],
+  imports: [AreaMapComponent, IonIcon, IonSpinner, TranslatePipe],
 })
 export class MapComponent {
   private readonly chat = inject(FirebaseChatService);
@@ -58,6 +64,8 @@ export class MapComponent {
     const id = this.assistedSession()?.id;
     return id ? valueOf(this.locations)?.find(({ sessionId }) => sessionId === id) : undefined;
   });
+  /** Who is helped can't be seen: the arrow on the map is the helper's own. */
+  protected readonly isLost = computed(() => !!this.assistedSession() && !this.assisted() && this.locations.state().status !== 'loading');
   private readonly now = signal(this.connection.now());
 
   /** It moves only when the person does. */

@@ -60,9 +60,9 @@ export class Outbox {
     const isWanted = () => this.unsent().some(other => other.message.id === message.id);
     const late = () => this.mark(message, 'late');
     const timer = setTimeout(late, SOON);
-    const isSent = await this.tries.until(isWanted, () => this.chat.addChatMessage(message).then(() => true), late);
+    const isSent = await this.tries.until(isWanted, () => this.chat.addChatMessage(message, isWanted).then(() => true), late);
     clearTimeout(timer);
-    if (!isSent) return false;
+    if (!isSent || !isWanted()) return false;
     this.mark(message, 'sent');
     setTimeout(() => this.remove(message), SHOWN_BY_LISTS);
     await this.keep();
@@ -107,6 +107,6 @@ export class Outbox {
   /** Pictures are too large for the phone's protected storage. */
   private keep(): Promise<void> {
     const messages = this.unsent().flatMap(({ message, state }) => (state === 'sent' || message.type === 'location' ? [] : [message]));
-    return this.store.set('unsentMessages', messages);
+    return this.store.set('unsentMessages', messages).catch(error => this.logger.handleError(error)); // it is sent all the same
   }
 }

@@ -33,11 +33,12 @@ export class OwnCallComponent {
   protected readonly unsentAlerts = computed(() => this.outbox.unsent().filter(({ message, state }) => message.type === 'alert' && state === 'late'));
   /** What the latest alert, or the call that is out, has to do without. */
   protected readonly missing = computed<TextKey | undefined>(() => {
-    const missing = this.assistance.mySessionActive() ? this.geolocation.failure() : this.outbox.missing();
+    const failure = this.geolocation.failure() ?? (this.geolocation.isUnsent() ? 'unsent' : undefined);
+    const missing = this.assistance.mySessionActive() ? failure : this.outbox.missing();
     return missing && MISSING[missing];
   });
 
   protected readonly time = (iso: string) => shownTime(new Date(iso), 'HH:mm:ss');
 }
 
-const MISSING = { refused: 'POSITION_REFUSED', unknown: 'POSITION_UNKNOWN', picture: 'WITHOUT_PLACE_PICTURE' } as const;
+const MISSING = { refused: 'POSITION_REFUSED', unknown: 'POSITION_UNKNOWN', picture: 'WITHOUT_PLACE_PICTURE', unsent: 'POSITION_NOT_SENT' } as const;

@@ -33,6 +33,10 @@ it('leaves no bridge open that has not said that it began', async () => {
   await vi.advanceTimersByTimeAsync(2000);
   expect([run.mode(), sent(), told().toasts]).toEqual([undefined, ['include start', 'include stop'], ['Something went wrong']]);
 
+  zwave.mockRejectedValueOnce(new Error('The answer got lost'));
+  await run.start('include');
+  expect(sent().slice(2)).toEqual(['include start', 'include stop']);
+
   const start = run.start('include');
   events.next(STARTED); // before the answer
   await start;

@@ -58,7 +58,7 @@ export class Inclusion {
       await this.home.zwave(mode, 'start');
     } catch (error) {
       this.logger.tell(error);
-      if (this.destroyRef.destroyed) void this.end(mode); // only its answer may have got lost
+      void this.end(mode); // only its answer may have got lost
       return;
     } finally {
       this.isStarting.set(false);
