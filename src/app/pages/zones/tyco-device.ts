@@ -36,11 +36,11 @@ export type TycoDevice = z.infer<typeof TycoDevice>;
 
 const MODEMS = { GSM: 'GSM_MODEM', AOTA: 'OTA_MODEM' } as const;
 
-/** In the panel's own words. */
-const classOf = ({ device_type }: TycoDevice) => (device_type === 'WL_SIREN' ? 'Siren' : readable(device_type));
+/** Where there is no text for it, in the panel's own words. */
+const classOf = ({ device_type }: TycoDevice, tp: TranslatePipe) => (device_type === 'WL_SIREN' ? tp.transform('SIREN') : readable(device_type));
 
 /** What the devices of a class are headed by. */
-export const captionOf = (device: TycoDevice): string => classOf(device).replace(/^Zone$/, 'Device');
+export const captionOf = (device: TycoDevice, tp: TranslatePipe): string => (device.device_type === 'ZONE' ? tp.transform('DEVICE') : classOf(device, tp));
 
 export function titleOf({ name, device_type, subtype }: TycoDevice, tp: TranslatePipe): string {
   const modem = MODEMS[device_type.toUpperCase() as keyof typeof MODEMS];
@@ -53,7 +53,7 @@ export function detailsOf(device: TycoDevice, tp: TranslatePipe): string {
   const owner = traits?.owner?.id;
   return [
     device_number,
-    zone_type ? tp.word(zone_type) : classOf(device),
+    zone_type ? tp.word(zone_type) : classOf(device, tp),
     tp.word(traits?.location?.name),
     typeof owner === 'number' ? `${tp.transform('USER')} ${owner}` : '',
   ]

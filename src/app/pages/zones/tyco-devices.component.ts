@@ -59,7 +59,9 @@ export class TycoDevicesComponent implements OnInit {
 
   /** By their classes, each headed by its caption, in the order in which these appear. */
   protected rowsOf(devices: readonly TycoDevice[]) {
-    return [...Map.groupBy(devices, captionOf)].flatMap(([caption, devices]) => devices.map((device, index) => ({ device, caption: index ? '' : caption })));
+    return [...Map.groupBy(devices, device => captionOf(device, this.tp))].flatMap(([caption, devices]) =>
+      devices.map((device, index) => ({ device, caption: index ? '' : caption })),
+    );
   }
 
   protected pictureOf(device: TycoDevice): string {
