@@ -46,6 +46,15 @@ it('signs nobody in when it cannot be told whether that is harmless', async () =
   expect(told().toasts).toEqual(['Something went wrong']);
 });
 
+it('says that no account could be chosen, but nothing when the choice was closed', async () => {
+  auth.signInWithGoogle.mockResolvedValueOnce(undefined);
+  expect(await login.signInWithGoogle_v2()).toBeUndefined();
+  expect(told().toasts).toEqual([]);
+  auth.signInWithGoogle.mockRejectedValueOnce(new Error('The browser blocked the window'));
+  expect(await login.signInWithGoogle_v2()).toBeUndefined();
+  expect(told().toasts).toEqual(['Something went wrong']);
+});
+
 it('knows an Apple ID again by what it told the first time, but takes nobody for another', async () => {
   auth.checkLoginData.mockResolvedValue({});
   const fullName = { givenName: 'Kari', middleName: 'Eva', familyName: 'Lund' };

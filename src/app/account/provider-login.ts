@@ -23,7 +23,7 @@ export class ProviderLogin {
 
   /** Nothing when it ended before; the user knows why. With `only`, no other address is let in. */
   async signInWithGoogle_v2(only?: string): Promise<SignIn | undefined> {
-    const reply = await this.auth.signInWithGoogle();
+    const reply = await this.auth.signInWithGoogle().catch(error => this.tell(error));
     if (!reply) return undefined;
     const { idToken, accessToken, email } = reply;
     const user = await this.signIn(LoginProvider.GOOGLE, email, () => this.auth.onGoogleLoginSuccess(idToken, accessToken), only);
@@ -35,7 +35,7 @@ export class ProviderLogin {
       await this.store.set('hiddenAppleAccountDialog', true);
       await this.logger.presentConfirmALert(this.tp.transform('WARNING_v2').toUpperCase(), this.tp.transform('HIDDEN_APPLE_ID'), true);
     }
-    const reply = await this.auth.signInWithApple().catch(error => void this.logger.handleError(error));
+    const reply = await this.auth.signInWithApple().catch(error => this.tell(error));
     if (!reply) return undefined;
     const { email, fullName = {} } = await this.apple.of(reply);
     if (!email) {
@@ -63,10 +63,13 @@ export class ProviderLogin {
       if (!email) throw new Error('The provider told no address');
       return (await this.checkExistingEmail(email, provider)) ? undefined : await atBackend();
     } catch (error) {
-      void this.logger.handleError(error);
-      this.logger.showToast(this.tp.transform(isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG'), 3000, 'top');
-      return undefined;
+      return this.tell(error);
     }
+  }
+
+  private tell(error: unknown): undefined {
+    void this.logger.handleError(error);
+    this.logger.showToast(this.tp.transform(isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG'), 3000, 'top');
   }
 
   /** True when this address can't sign in with the provider. The user has been told then. */

@@ -54,7 +54,7 @@ export class AuthService {
     return this.auth.register(email, password);
   }
 
-  /** Lets the user choose a Google account. Nothing when the choice was closed or failed. Nobody is signed in by it yet. */
+  /** Lets the user choose a Google account. Nothing when the choice was closed. Nobody is signed in by it yet. */
   async signInWithGoogle(): Promise<ProviderReply | undefined> {
     try {
       const reply = await this.plugins.google();
@@ -62,11 +62,11 @@ export class AuthService {
       return reply;
     } catch (error) {
       void this.log.add(`GOOGLE_LOGIN_ERROR: ${(error as Error).message}`, error, 'error');
-      return undefined;
+      throw error;
     }
   }
 
-  /** As with Google, but a failure rejects; nothing when it was closed. */
+  /** As with Google. */
   signInWithApple(): Promise<ProviderReply | undefined> {
     return this.plugins.apple();
   }
