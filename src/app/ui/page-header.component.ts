@@ -7,6 +7,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { AccountService } from '#core/account.service';
 import { Navigation } from '#core/navigation';
 import { TranslatePipe } from '#core/translate.pipe';
+import { Unsaved } from '#core/unsaved';
 
 /** The header of a page: its title, and the way to one's own profile. What stands before the title comes inside, with `slot="start"`. */
 @Component({
@@ -36,6 +37,7 @@ export class PageHeaderComponent {
   private readonly account = inject(AccountService);
   private readonly navigation = inject(Navigation);
   private readonly router = inject(Router);
+  private readonly unsaved = inject(Unsaved);
 
   readonly title = input.required<string>();
   protected readonly user = signal('');
@@ -50,6 +52,6 @@ export class PageHeaderComponent {
   }
 
   protected async openProfile(): Promise<void> {
-    await this.navigation.toRoot('/start-profile', { fromRoute: this.router.url });
+    if (await this.unsaved.mayLeave()) await this.navigation.toRoot('/start-profile', { fromRoute: this.router.url });
   }
 }
