@@ -14,7 +14,7 @@ export class Refusal extends Error {
   }
 }
 
-export interface Question {
+interface Question {
   params: Record<string, unknown>;
   /** Of the panel's account whose token it carried; undefined: the app's own. */
   panel: string | undefined;
@@ -31,7 +31,7 @@ const Envelope = z.object({
   id: z.string(),
 });
 
-export function checkSignature(body: unknown): Record<string, unknown> {
+function checkSignature(body: unknown): Record<string, unknown> {
   const { success, data } = Envelope.safeParse(body);
   if (!success) throw new Refusal('SN1000', 'Request format error');
   const { sign, appId, time, nonce } = data.system;

@@ -1,7 +1,7 @@
 import type { Clock } from '../clock.ts';
 import { alarmsOfCameras, CAMERA_PASSWORD, CAMERAS, SHELF } from '../home/cameras.ts';
 
-export type Status = 'online' | 'offline' | 'sleep';
+type Status = 'online' | 'offline' | 'sleep';
 
 export interface Channel {
   channelId: string;

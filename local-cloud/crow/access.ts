@@ -69,7 +69,7 @@ export function confirmingUser(access: Access, request: Request): { id: number; 
   return { id, user: access.panel.users[id]! };
 }
 
-export const WRONG_CREDENTIALS = 'Wrong credentials provided to CP';
+const WRONG_CREDENTIALS = 'Wrong credentials provided to CP';
 
 /** Several people may have chosen the same code: then it is the account's own user, if there is one. */
 export function userWithCode(panel: Panel, code: unknown, account: Account, own?: number): number | undefined {

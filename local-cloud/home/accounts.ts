@@ -6,7 +6,7 @@ import { ANNA, JONAS, KARI, PASSWORD, type Person } from './home.ts';
 /** Works in the back office: has a backend user, but no account in the app. */
 export const EMPLOYEE: Person = { uid: 'erik', email: 'erik@example.com', firstname: 'Erik', lastname: 'Dahl', about: 'works in the back office' };
 /** Has a backend user that never got an account record. */
-export const UNFINISHED: Person = {
+const UNFINISHED: Person = {
   uid: 'ingrid',
   email: 'ingrid@example.com',
   firstname: 'Ingrid',

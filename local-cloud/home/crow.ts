@@ -16,7 +16,7 @@ import {
 import { ANNA, HOME, JONAS, KARI, LAKE_HOUSE, OLD_SHOP, PASSWORD, REMOTE_PASSWORD, SYSTEMS, UNOWNED_PANEL, USER_CODE, type Person } from './home.ts';
 
 /** Kari's user on the panel of "Home", which she is invited to. */
-export const HOME_INVITATION = { crowId: 3, userCode: '2345', areas: [0] };
+const HOME_INVITATION = { crowId: 3, userCode: '2345', areas: [0] };
 
 export function crowHome(clock: Pick<Clock, 'now'>): CrowState {
   const bindings = SYSTEMS.filter(({ vendor }) => vendor === 'crow').flatMap(({ serial, name, owner, members }) =>

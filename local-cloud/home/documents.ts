@@ -47,7 +47,7 @@ interface Invitation {
 }
 
 /** The QR code of each holds "invitation-" and the system's id. */
-export const INVITATIONS: readonly Invitation[] = [
+const INVITATIONS: readonly Invitation[] = [
   { person: KARI, system: HOME, pin: '100001' },
   { person: KARI, system: CABIN, pin: '100002', slot: CABIN_INVITATION },
   { person: KARI, system: FLAT, pin: '100003' },

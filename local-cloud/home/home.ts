@@ -41,7 +41,7 @@ export const SIGRID: Person = {
 };
 export const PEOPLE = [ANNA, JONAS, KARI, OLAV, SIGRID];
 
-export type Vendor = 'crow' | 'tyco' | 'ajax';
+type Vendor = 'crow' | 'tyco' | 'ajax';
 
 export interface System {
   /** Of its record in the back office. */

@@ -8,7 +8,7 @@ import { ANNA, FLAT, JONAS, KARI, PASSWORD, UNREGISTERED_HUB, type Person } from
 import { historyOfFlat } from './hub-history.ts';
 
 /** Devices that nobody has linked yet, by the code printed on them. */
-export const NEW_DEVICES = {
+const NEW_DEVICES = {
   '2B7C4D101': { deviceType: 'DoorProtect', color: 'WHITE' },
   '5E90A3': { deviceType: 'Socket', color: 'BLACK' },
   '7A14C8F2033': { deviceType: 'LeaksProtect', color: 'WHITE' },

@@ -11,7 +11,7 @@ export const SIGRIDS_PANELS = [
   { name: 'Mill', serial: '3111A0', host: HARBOUR.server!.host },
 ] as const;
 /** At the second server, where her account has a password of its own. */
-export const SIGRIDS_OTHER_PASSWORD = 'Windmill-7';
+const SIGRIDS_OTHER_PASSWORD = 'Windmill-7';
 
 const HOUR = 3600_000;
 const DAY = 24 * HOUR;

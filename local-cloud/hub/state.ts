@@ -129,7 +129,7 @@ export interface PhotoPermission {
   targetObjectType: string;
 }
 
-export interface AccessRequest {
+interface AccessRequest {
   requestId: number;
   proName: string;
   proEmail: string;

@@ -10,7 +10,7 @@ const SHORTEST_PASSWORD = 8;
 
 const newToken = () => randomBytes(20).toString('hex');
 
-export const accountOf = (server: Server, email: string): Account | undefined => server.accounts[email.toLowerCase()];
+const accountOf = (server: Server, email: string): Account | undefined => server.accounts[email.toLowerCase()];
 
 export function accountAnswers(pm: PowerManage): Answers {
   const mailCode = (request: Request, account: Account, what: string) => {

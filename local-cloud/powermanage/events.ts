@@ -9,7 +9,7 @@ interface Kind extends Record<Language, string> {
   label?: string;
 }
 
-export const KINDS: Record<string, Kind> = {
+const KINDS: Record<string, Kind> = {
   armedAway: { type: 86, label: 'ARM', en: 'Armed away', nb: 'Tilkoblet', sv: 'Larmat', hu: 'Élesítve' },
   armedHome: { type: 85, label: 'ARM_HOME', en: 'Armed home', nb: 'Delvis tilkoblet', sv: 'Hemmalarmat', hu: 'Otthoni élesítés' },
   disarmed: { type: 89, label: 'DISARM', en: 'Disarmed', nb: 'Frakoblet', sv: 'Avlarmat', hu: 'Hatástalanítva' },

@@ -34,7 +34,7 @@ export interface Failures {
 }
 
 /** A panel opened with a user code. */
-export interface Session {
+interface Session {
   panel: string;
   slot: number;
   /** `null` where the server asks for no sign-in. */

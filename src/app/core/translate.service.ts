@@ -7,7 +7,7 @@ import type { Language } from './stored-values.ts';
 /** Every text that a page shows by its name. */
 export type TextKey = keyof typeof en | ProductName;
 /** The same in every language: shown as it is. */
-export type ProductName = 'Z-Wave' | 'NEXA';
+type ProductName = 'Z-Wave' | 'NEXA';
 
 export const LANGUAGES: readonly Language[] = ['en', 'hu', 'no', 'se'];
 

@@ -13,7 +13,7 @@ export interface Server {
 }
 
 /** `refused`: the vendor doesn't take the stored password, and asking again wouldn't help. */
-export type SignInFailure = 'no-password' | 'refused' | 'too-many-requests' | 'failed';
+type SignInFailure = 'no-password' | 'refused' | 'too-many-requests' | 'failed';
 export type SignedIn = { token: string } | { failure: SignInFailure; error?: unknown };
 
 /**

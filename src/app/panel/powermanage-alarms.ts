@@ -11,7 +11,6 @@ export const TycoAlarms = z.array(z.object({ ...device, evt_id: number, datetime
 export type TycoAlarm = z.infer<typeof TycoAlarms>[number];
 
 export const TycoTroubles = z.array(z.object({ ...device, trouble_type: text }));
-export type TycoTrouble = z.infer<typeof TycoTroubles>[number];
 
 /** One for each camera that filmed an event. */
 export const TycoAlarmPreviews = z.array(z.object({ camera_id: z.union([z.number(), z.string()]), preview_path: text, location: text, timestamp: text }));

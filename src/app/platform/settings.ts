@@ -1,6 +1,6 @@
 import { VALUES } from './settings.values.ts';
 
-export type Brand = 'norvane' | 'tulvik' | 'pelmor' | 'vostra';
+type Brand = 'norvane' | 'tulvik' | 'pelmor' | 'vostra';
 
 /** What differs between builds. Values come from scripts/settings.mjs; nothing here changes while the app runs. */
 export interface Settings {

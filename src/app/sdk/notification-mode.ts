@@ -15,7 +15,7 @@ const FLAGS = [
 
 export type NotificationModeFlags = Record<(typeof FLAGS)[number], boolean>;
 
-export const modeGenerator = (mode: number): NotificationModeFlags =>
+const modeGenerator = (mode: number): NotificationModeFlags =>
   Object.fromEntries(FLAGS.map((flag, bit) => [flag, (mode & (1 << bit)) !== 0])) as NotificationModeFlags;
 
 export const convertToMode = (flags: NotificationModeFlags): number => FLAGS.reduce((mode, flag, bit) => (flags[flag] === true ? mode | (1 << bit) : mode), 0);

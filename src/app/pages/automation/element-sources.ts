@@ -157,8 +157,6 @@ export const ELEMENT_SOURCES = {
   },
 } satisfies Record<string, ElementSource>;
 
-export type SourceName = keyof typeof ELEMENT_SOURCES;
-
 /** What an entry of the catalogue offers. Each has copies of its own: a zone is called otherwise in another entry. */
 export function offeredBy(entry: AutomationCatalogRecord, { matches, as }: ElementSource, parts: readonly Part[], use: Use): Element[] {
   const offered = parts.filter(part => !matches || matches(part, entry, use));

@@ -13,7 +13,7 @@ export const sunModeOf = ({ isSunrise, isSunset }: Pick<Schedule, 'isSunrise' | 
 export const weekdayOf = (time: DateTime): number => time.weekday % 7;
 
 /** From 1 to 7. */
-export function getDaysLeftUntilNext(today: number, days: readonly number[]): number {
+function getDaysLeftUntilNext(today: number, days: readonly number[]): number {
   return Math.min(...days.map(day => ((day - today + 6) % 7) + 1));
 }
 
@@ -21,7 +21,7 @@ const at = (day: DateTime, { hours, minutes }: Pick<Schedule, 'hours' | 'minutes
   day.set({ hour: hours, minute: minutes, second: 0, millisecond: 0 }).toUTC().toISO()!;
 
 /** The next run after today. */
-export function calculateNextDate(mode: SunMode | undefined, trigger: Schedule, now: Date): string {
+function calculateNextDate(mode: SunMode | undefined, trigger: Schedule, now: Date): string {
   const today = DateTime.fromJSDate(now, { zone: trigger.timezone });
   const day = today.plus({ days: getDaysLeftUntilNext(weekdayOf(today), trigger.days) });
   const time = mode ? sunTime(mode, day, trigger.latitude, trigger.longitude) : trigger;

@@ -8,7 +8,7 @@ import { isSchedule, isTimeWindow, type Condition, type Happening, type Schedule
 type Texts = Pick<TranslatePipe, 'transform' | 'word'>;
 
 /** From Sunday on. */
-export const DAYS = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'] as const satisfies readonly TextKey[];
+const DAYS = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'] as const satisfies readonly TextKey[];
 /** By the numbers that rules hold. */
 export const WEEK = DAYS.map((text, value) => ({ value, text }));
 const SUN = { sunrise: 'SUNRISE', sunset: 'SUNSET' } as const;

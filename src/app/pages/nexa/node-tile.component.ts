@@ -23,7 +23,7 @@ const BATTERIES = [
 ] as const;
 
 /** Whether a tap on the device does anything. */
-export const canBeCommanded = (node: NexaNode): boolean => ['switchLevel', 'switchBinary', 'doorLockMode'].some(capability => has(node, capability));
+const canBeCommanded = (node: NexaNode): boolean => ['switchLevel', 'switchBinary', 'doorLockMode'].some(capability => has(node, capability));
 
 /** A device of the bridge in a list of `.tiles`. */
 @Component({

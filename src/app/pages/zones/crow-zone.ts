@@ -26,7 +26,7 @@ export const CrowZone = z.object({
 });
 export type CrowZone = z.infer<typeof CrowZone>;
 
-export const CrowDeviceTypes = { magnet_sensor_v1: 57, magnet_sensor_v2: 50, flood_detector: 56 } as const;
+const CrowDeviceTypes = { magnet_sensor_v1: 57, magnet_sensor_v2: 50, flood_detector: 56 } as const;
 const MAGNETS: readonly number[] = [CrowDeviceTypes.magnet_sensor_v1, CrowDeviceTypes.magnet_sensor_v2];
 
 const isWet = ({ type, state }: CrowZone) => type === CrowDeviceTypes.flood_detector && state === true;

@@ -33,7 +33,7 @@ const QUALITIES: readonly (readonly [upTo: number, AirQuality])[] = [
 ];
 
 /** The US index. Undefined when the sensor has no value yet: it then tells one below 0. */
-export const airQualityOf = (value: number): AirQuality | undefined => (value < 0 ? undefined : QUALITIES.find(([upTo]) => value <= upTo)?.[1]);
+const airQualityOf = (value: number): AirQuality | undefined => (value < 0 ? undefined : QUALITIES.find(([upTo]) => value <= upTo)?.[1]);
 
 export function fromCrow(name: string, measurement: CrowMeasurement | undefined): SensorValue {
   const { temperature, humidity, air_pressure, gas_value } = measurement ?? {};

@@ -21,7 +21,7 @@ export interface Known {
 }
 
 export type Card = 'password' | 'first-password' | 'no-wifi' | 'wifi' | 'hotspot' | 'cloud' | 'not-supported' | 'failed';
-export type Next = { ask: 'phoneWifi' | 'found' } | { show: Card } | { bind: string } | { bound: 'me' | 'other' };
+type Next = { ask: 'phoneWifi' | 'found' } | { show: Card } | { bind: string } | { bound: 'me' | 'other' };
 
 /** What came of it, and by which way: the log tells that to who helps people. */
 export interface Decision {
