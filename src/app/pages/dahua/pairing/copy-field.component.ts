@@ -20,6 +20,10 @@ import { TranslatePipe } from '#core/translate.pipe';
       width: 100%;
       text-align: start;
     }
+    /* People compare it with what their phone lists. */
+    ion-input {
+      font-size: min(var(--app-text-body), 5vw);
+    }
   `,
   imports: [IonIcon, IonInput, TranslatePipe],
 })

@@ -61,6 +61,9 @@ const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: T
     .card-title {
       font-size: min(var(--app-text-heading), 5vw);
     }
+    .card-title small {
+      font-size: min(var(--app-text-body), 4.4vw);
+    }
     /* Some steps have no button. */
     .page-foot:empty {
       display: none;
