@@ -198,7 +198,7 @@ export class InvitationService {
     });
   }
 
-  /** The reply's result. An answer that carries an error is a failure, whatever its status. */
+  /** The reply's result. An answer that carries an error, or says anything but "success", is a failure, whatever its HTTP status. */
   async tyco<Action extends keyof TycoActions>(action: Action, fields: TycoActions[Action], withToken = true): Promise<Record<string, unknown>> {
     const idToken = withToken ? await this.auth.signedInIdToken() : undefined;
     const reply = (await this.http.send({
@@ -210,6 +210,7 @@ export class InvitationService {
     })) as { data?: Record<string, unknown>; error?: unknown } | undefined;
     if (reply?.error) throw new HttpFailure('The panel was not changed', 200, reply.error);
     if (!reply?.data) throw new HttpFailure('The reply is empty', 200);
+    if ((reply.data['status'] ?? 'success') !== 'success') throw new HttpFailure('The panel was not changed', 200, reply.data);
     return reply.data;
   }
 }

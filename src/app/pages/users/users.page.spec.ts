@@ -211,6 +211,14 @@ describe('of a PowerManage panel', () => {
     expect(told().toasts.some(text => text.includes('may go on working'))).toBe(isWarned);
   });
 
+  it('keeps whom the panel keeps: only "success" says that somebody can’t enter any more', async () => {
+    http.send.mockResolvedValue(succeed({ status: 'failed' }));
+    const page = await open('Cabin-tyco-AABB');
+    await click(page, '[aria-label=Remove]');
+    expect(office.users).toHaveLength(2);
+    expect(told().toasts).toEqual(['Something went wrong']);
+  });
+
   it('changes the own code, also when the answer got lost and the record fails', async () => {
     const page = await open('Cabin-tyco-AABB');
     told().typed.push({ userCode: '4321' }, { userCode: '5678' });
