@@ -59,5 +59,3 @@ export const HUB_NETWORK: readonly StatusRow<AjaxHub>[] = [
     },
   },
 ];
-
-export const isOnline = ({ activeChannels }: AjaxHub): boolean => channels(activeChannels).length > 0;
