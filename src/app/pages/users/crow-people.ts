@@ -57,7 +57,7 @@ export class CrowPeople implements PanelPeople {
     const system = this.membership.system();
     await this.membership.invite(async () => {
       const answer = await this.modals.open(UserEditPage, { email, system, isUnknown: false }, FORM);
-      if (answer) void this.users.run();
+      void this.users.run(); // the panel may have taken what the record didn't
       return answer;
     });
   }
@@ -71,7 +71,8 @@ export class CrowPeople implements PanelPeople {
 
   private async edit(user: CrowPanelUser): Promise<void> {
     const inputs = { user, system: this.membership.system(), isUnknown: !this.membership.isKnown() };
-    if (await this.membership.undisturbed(() => this.modals.open(UserEditPage, inputs, FORM))) await this.users.run();
+    await this.membership.undisturbed(() => this.modals.open(UserEditPage, inputs, FORM));
+    await this.users.run(); // or the next save would give back a right that the panel has taken away
   }
 
   private rowOf(user: CrowPanelUser): Person {

@@ -223,7 +223,9 @@ export class HubPeople implements PanelPeople {
     await this.navigation.toRoot('/start-panel');
   }
 
+  /** Who may not open it stays here. */
   private async navToPrivacyPage(): Promise<void> {
+    if (this.hub.rights.lacks('PRIVACY_ACCESS_SETTINGS')) return this.tell('NO_PERMISSION', 2500);
     await this.navigation.toRoot(panelPath((await this.current.read()).key, 'options/system-settings/ajax-hub-settings/privacy'));
   }
 
