@@ -86,6 +86,15 @@ test('a full tag is reset first; then it is added, also when the last answer was
   await expect(page.locator('ion-modal')).toHaveCount(0);
   const cards = Object.values<{ name: string }>((await hubOf(clouds)).cards);
   expect(cards.filter(({ name }) => name === 'Spare')).toMatchObject([{ color: 'BLACK', cardType: 'TAG', userBinding: { userId: 'jonas' } }]);
+
+  // Who has read that it is removed closes that at once.
+  await row(page, 'Spare').click();
+  await modal(page).getByRole('button', { name: 'Settings' }).click();
+  await modal(page).getByRole('button', { name: 'Unpair device' }).click();
+  await after(page, page.getByText('Tag removed successfully'));
+  await modal(page).getByRole('button', { name: 'Close' }).click();
+  await expect(page.locator('ion-modal')).toHaveCount(0);
+  await expect(row(page, 'Spare')).toHaveCount(0);
 });
 
 test('what the screen says of a card holds at the door', async ({ page, clouds }) => {

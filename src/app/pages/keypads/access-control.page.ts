@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -8,7 +8,7 @@ import { OpenHub } from '#panel/open-hub';
 import { DevicePictureComponent } from '#ui/device-picture.component';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { cardPicture } from './card-step.component.ts';
-import type { Cards } from './cards.service.ts';
+import { latestCard, type Cards } from './cards.service.ts';
 import { EditAccessControlPage } from './edit-access-control.page.ts';
 
 /** Whose a card or tag is, and whether keypads take it. */
@@ -53,7 +53,7 @@ export class AccessControlPage {
   readonly cards = input.required<Cards>();
   readonly id = input.required<string>();
 
-  protected readonly card = computed(() => this.cards().find(this.id()));
+  protected readonly card = latestCard(this);
   protected readonly pictureOf = cardPicture;
 
   protected async editAc(): Promise<void> {

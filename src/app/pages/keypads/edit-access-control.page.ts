@@ -15,7 +15,7 @@ import { SeveralComponent } from '#ui/several.component';
 import { SwitchComponent } from '#ui/switch.component';
 import { TextComponent } from '#ui/text.component';
 import { CardOperation } from './card-operation.ts';
-import { GUEST, isGuest, nameWithRole, type Cards } from './cards.service.ts';
+import { GUEST, isGuest, latestCard, nameWithRole, type Cards } from './cards.service.ts';
 import { RemoveAcPage } from './remove-ac.page.ts';
 
 type Binding = NonNullable<AjaxAccessControlEntity['userBinding']>;
@@ -49,7 +49,7 @@ export class EditAccessControlPage implements OnInit {
   readonly cards = input.required<Cards>();
   readonly id = input.required<string>();
 
-  protected readonly card = computed(() => this.cards().find(this.id()));
+  protected readonly card = latestCard(this);
   protected readonly binding = computed(() => this.card()?.userBinding);
   protected readonly isGuest = computed(() => isGuest(this.binding()));
   protected readonly holder = computed(() => (this.isGuest() ? GUEST : this.binding()?.userId));
@@ -90,8 +90,9 @@ export class EditAccessControlPage implements OnInit {
         return this.logger.tell(error);
       }
       const answer = await this.modals.open(RemoveAcPage, { operation: this.operation, cards: this.cards(), card }, { cssClass: 'mini-modal' });
+      const isRemoved = this.operation.step() === 'done'; // also when somebody closed it on reading that
       await this.operation.end();
-      if (answer) await this.own.close(answer);
+      if (answer || isRemoved) await this.own.close(answer ?? 'SUCCESS');
     });
   }
 }

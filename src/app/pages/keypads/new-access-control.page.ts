@@ -49,8 +49,11 @@ export class NewAccessControlPage {
     const card = { cardType, color: this.selectedColor(), name: this.form.getRawValue().name, holder: this.holder() };
     const { order, isDone } = await this.cards().adding(card);
     await this.operation.start(order, isDone);
-    const answer = await this.modals.open(AddAcPage, { operation: this.operation, cardType }, { cssClass: 'mini-modal' });
+    const adding = this.operation.result;
+    await this.modals.open(AddAcPage, { operation: this.operation, cardType }, { cssClass: 'mini-modal' });
+    // Also when somebody closed it on reading that. A card that was reset meanwhile isn't added yet.
+    const isAdded = this.operation.result === adding && this.operation.step() === 'done';
     await this.operation.end();
-    if (answer === 'SUCCESS') await this.own.close('SUCCESS');
+    if (isAdded) await this.own.close('SUCCESS');
   };
 }
