@@ -85,6 +85,17 @@ it('reads once for a burst of events, and again for what was told meanwhile', as
   expect(stateOf(page)).toBe('On');
 });
 
+it('a heater that is on looks so, whatever its thermometer says; nobody knows of a silent lock that it is closed', async () => {
+  const heater = { ...plug('1', true), capabilities: ['switchBinary', 'temperature'] };
+  heater.lastEvents = { ...heater.lastEvents, temperature: { value: 21, time: null } };
+  nexa.getNodes.mockResolvedValue([heater, { ...plug('2', true), capabilities: ['doorLockMode'], lastEvents: {} }]);
+  const tiles = [...(await open()).querySelectorAll('.tile')];
+  expect(tiles.map(tile => [tile.classList.contains('on'), tile.querySelector('ion-icon')!.getAttribute('name')])).toEqual([
+    [true, 'power'],
+    [false, 'key'],
+  ]);
+});
+
 it('shows nothing of one bridge under the name of another', async () => {
   const page = await open();
   let answer = (_: NexaNode[]): void => undefined;

@@ -107,12 +107,15 @@ export class NodeTileComponent {
 
 function lookOf(node: NexaNode, { value, switchLevelValue: level, color, icon, iconColor }: NodeState): Look {
   if (value === 'WATER_DETECTED_UPPERCASE') return { icon: 'water', classes: 'on is-armed' };
-  const isOn = value === true || (value === undefined && !!level);
+  const isOn = flagOf(node, 'switchBinary') ?? !!level; // a heater that is on may show degrees
   if (icon === 'bulb' || color)
     return { icon: icon ?? 'bulb', ...(isOn && { classes: 'on lit', light: color ?? `var(--ion-color-${iconColor ?? 'warning'})` }) };
   if (icon) return { icon, ...(isOn && { classes: 'on is-disarmed' }) };
   if (has(node, 'switchLevel') || has(node, 'switchBinary')) return { icon: 'options', ...(isOn && { classes: 'on is-disarmed' }) };
-  if (has(node, 'doorLockMode')) return { icon: flagOf(node, 'notificationContact') === false ? 'lock-open' : 'lock-closed' };
+  if (has(node, 'doorLockMode')) {
+    const isClosed = flagOf(node, 'notificationContact');
+    return { icon: isClosed === undefined ? 'key' : isClosed ? 'lock-closed' : 'lock-open' };
+  }
   if (has(node, 'notificationMotion')) return { icon: 'walk' };
   if (has(node, 'notificationWater')) return { icon: 'water' };
   return {};
