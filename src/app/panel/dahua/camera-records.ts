@@ -81,7 +81,11 @@ export const DahuaAlarm = z.looseObject({
   type: z.catch(id, ''),
 });
 export type DahuaAlarm = z.infer<typeof DahuaAlarm>;
-export const DahuaAlarmMessage = z.looseObject({ count: number, alarms: z.array(DahuaAlarm) });
+/** Null: nothing has happened. */
+export const DahuaAlarmMessage = z.pipe(
+  z.transform(reply => reply ?? { count: 0, alarms: [] }),
+  z.looseObject({ count: number, alarms: z.array(DahuaAlarm) }),
+);
 export type DahuaAlarmMessage = z.infer<typeof DahuaAlarmMessage>;
 
 // ── The account of a panel ──

@@ -77,12 +77,14 @@ describe('with the plugin of a phone', () => {
       restartDevice: { failed: 'No network' },
       wifiAround: { told: 'busy' },
       getDeviceNetInfo: { told: 'null' },
+      getAlarmMessage: { told: 'null' },
     });
     const sdk = service();
     await expect(sdk.userDeviceBind('A', 'x')).rejects.toMatchObject({ code: 'DV1025', msg: 'Wrong password' });
     await expect(sdk.restartDevice('A')).rejects.toThrow('No network');
     await expect(sdk.wifiAround('A')).rejects.toThrow();
     expect(await sdk.getDeviceNetInfo('A')).toBeNull(); // nobody sees it: no failure
+    expect(await sdk.getAlarmMessage('A', '0', '', '', null, null)).toEqual({ count: 0, alarms: [] }); // nor is a quiet day
   });
 });
 
