@@ -21,6 +21,7 @@ it.each<[string, stateAt: Record<number, boolean>, reports: boolean[]]>([
   vi.advanceTimersByTime(20_000);
 
   expect(heard).toEqual(reports);
+  expect(network.getConnected()).toBe(reports.at(-1));
   expect(told().toasts).toHaveLength(reports.includes(false) ? 1 : 0);
 });
 

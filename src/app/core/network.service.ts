@@ -17,6 +17,7 @@ export class NetworkService {
   private readonly overlays = inject(Overlays);
   private readonly tp = inject(TranslatePipe);
 
+  /** As it was reported. */
   private connected = true;
   private readonly online = new Subject<boolean>();
   private end?: () => void;
@@ -31,10 +32,7 @@ export class NetworkService {
   /** Until this is called, the backend counts as reachable. */
   listenForConnectionChanges(): void {
     this.end?.();
-    this.end = this.connection.follow(isConnected => {
-      this.connected = isConnected;
-      this.checkConnectedStatus();
-    });
+    this.end = this.connection.follow(isConnected => this.checkConnectedStatus(isConnected));
   }
 
   /** Reports from now on; the same value may come again. */
@@ -42,14 +40,20 @@ export class NetworkService {
     return this.online.asObservable();
   }
 
+  /** A short loss doesn't count. */
   getConnected(): boolean {
     return this.connected;
   }
 
-  private checkConnectedStatus(): void {
-    this.isWaiting = !this.connected;
-    if (this.connected) this.online.next(true);
+  private checkConnectedStatus(isConnected: boolean): void {
+    this.isWaiting = !isConnected;
+    if (isConnected) this.report(true);
     this.wait();
+  }
+
+  private report(isConnected: boolean): void {
+    this.connected = isConnected;
+    this.online.next(isConnected);
   }
 
   /** A phone in a pocket stops the timers and loses its connection: back on the screen, it gets the whole grace. */
@@ -60,7 +64,7 @@ export class NetworkService {
 
   private reportLoss(): void {
     this.isWaiting = false;
-    this.online.next(false);
+    this.report(false);
     this.overlays.showToast(this.tp.transform('FAILED_CONNECT'), 3000, 'top');
     void this.log.add('FAILED_CONNECT');
   }

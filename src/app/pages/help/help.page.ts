@@ -33,11 +33,10 @@ export class FollowMeHomePage implements ViewWillEnter {
 
   /** Whether the phone's position may be used; undefined until it is known. */
   protected readonly isConfirmed = signal<boolean | undefined>(undefined);
-  protected readonly connected = toSignal(this.network.subscribeConnectionStatus(), { initialValue: true });
+  protected readonly connected = toSignal(this.network.subscribeConnectionStatus(), { initialValue: this.network.getConnected() });
   protected readonly valueOf = valueOf;
 
   constructor() {
-    this.network.listenForConnectionChanges();
     inject(DestroyRef).onDestroy(() => (this.isOver = true));
   }
   private isOver = false;
