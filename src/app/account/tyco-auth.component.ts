@@ -103,14 +103,14 @@ export class TycoAuthComponent implements OnInit {
 
   protected forgotPassword(): Promise<void> {
     return this.work.run('send', async () => {
-      this.authenticateForm.reset();
-      this.view.set('reset');
       try {
         await this.account.requestReset(this.email(), this.server());
-        this.log('INTERACTIVE_PW_RESET_SENT');
       } catch (error) {
-        this.tell('INTERACTIVE_PW_RESET_ERROR', error, RESET_WORDS);
+        return this.tell('INTERACTIVE_PW_RESET_ERROR', error, RESET_WORDS);
       }
+      this.log('INTERACTIVE_PW_RESET_SENT');
+      this.authenticateForm.reset();
+      this.view.set('reset'); // it says that the mail is on its way
     });
   }
 

@@ -81,6 +81,16 @@ describe('PowerManage', () => {
     expect((await open(TycoAuthComponent, server)).textContent).not.toContain('Please, set your password.');
   });
 
+  it('speaks of a code for a new password only when it was sent', async () => {
+    sdk.resetPwTyco.mockRejectedValueOnce(refused(420, { error: 'UserTemporaryBlocked' }));
+    const view = await open(TycoAuthComponent, server);
+    await click(view, 'ion-button', 'Forgot password');
+    expect(told().toasts).toEqual(['Login temporary blocked. Try again later.']);
+    expect(view.textContent).not.toContain('Access code');
+    await click(view, 'ion-button', 'Forgot password');
+    expect(view.textContent).toContain('Access code');
+  });
+
   it('offers a retry when the account cannot be looked up', async () => {
     getInteractiveUser.mockRejectedValueOnce(refused(503, {}));
     const view = await open(TycoAuthComponent, server);
