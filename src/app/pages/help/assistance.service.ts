@@ -1,5 +1,6 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
-import type { Subscription } from 'rxjs';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { filter, fromEvent, type Subscription } from 'rxjs';
 import { Store } from '#platform/store';
 import { LoggerService } from '#core/logger.service';
 import { SessionService } from '#core/session.service';
@@ -51,6 +52,16 @@ export class AssistanceService {
 
   constructor() {
     this.session.ended.subscribe(() => this.forget());
+    // Another tab of this browser may try to send the same call: when it is given up there, it must not go out from here.
+    fromEvent<StorageEvent>(window, 'storage')
+      .pipe(
+        filter(({ key }) => key === 'app.my_session'),
+        takeUntilDestroyed(),
+      )
+      .subscribe(({ newValue }) => {
+        const kept = JSON.parse(newValue ?? 'null') as OwnCall | null;
+        if (this.state()?.step === 'asked' && (!kept || kept.step === 'ending')) this.forget();
+      });
   }
 
   /** After a start of the app. */
