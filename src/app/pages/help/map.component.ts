@@ -54,6 +54,7 @@ export class MapComponent {
   private readonly tp = inject(TranslatePipe);
   protected readonly geolocation = inject(GeolocationService);
 
+  /** Or the person's own call, made with another phone: whether that one still tells where it is, nobody else would say. */
   readonly assistedSession = input<AssistanceSessionRecord>();
 
   private readonly locations = live(
