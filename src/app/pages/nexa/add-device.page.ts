@@ -28,7 +28,12 @@ import { NodeFieldsComponent, nodeForm } from './node-fields.component.ts';
     .starts {
       display: flex;
       justify-content: space-evenly;
-      padding: 8px 16px 20px;
+      padding: 8px 8px 20px;
+    }
+    /* both words fit beside each other, however large the texts are */
+    .starts .caps {
+      font-size: min(var(--app-text-small), 4.6vw);
+      letter-spacing: 0;
     }
     h3 {
       margin: 0 16px;
