@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test, type Clouds } from './journey.ts';
+import { choose, expect, signIn, test, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const CABIN = 'C4B1N0';
@@ -168,6 +168,23 @@ test('a panel that comes online is noticed, and a session that ends keeps nobody
   await message.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByText('Session expired')).toBeVisible();
   await expect(page).toHaveURL(/start-panel$/);
+});
+
+test('a home that its cloud has lost is not called disarmed', async ({ page, clouds }) => {
+  const lost = page.getByRole('button', { name: 'Disconnected', exact: true });
+  await clouds.change({ hub: { hubs: { [FLAT]: { record: { activeChannels: [] } } } } });
+  await open(page, 'Home');
+  await expect(state(page)).toContainText(/Disarmed\s*Anna Berg/);
+  await clouds.change({ crow: { panels: { [HOME]: { state: 'OFFLINE' } } } });
+  await comeBack(page);
+  await expect(lost).toBeVisible();
+  await expect(state(page)).toContainText('Panel is not connected');
+  await clouds.change({ crow: { panels: { [HOME]: { state: 'ONLINE' } } } });
+  await expect(lost).toBeHidden();
+  await choose(page, 'Switch panel');
+  await page.locator('app-panel-card', { hasText: 'Flat' }).getByRole('button').click();
+  await expect(lost).toBeVisible();
+  await expect(state(page)).toContainText('Panel is not connected');
 });
 
 test('a hub arms its groups one by one, and its night mode by itself', async ({ page, clouds }) => {

@@ -199,7 +199,7 @@ export class Areas {
   }
 
   private pollConnection(times: number): void {
-    if (!times || this.doubt() !== 'disconnected') return;
+    if (!times || this.doubt() !== 'disconnected' || !this.context.renews()) return;
     const timer = setTimeout(() => void this.refresh().then(() => this.poll === timer && this.pollConnection(times - 1)), POLL.every);
     this.poll = timer;
   }

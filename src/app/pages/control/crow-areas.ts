@@ -18,6 +18,8 @@ const CrowAreaRecords = z.array(
   }),
 );
 
+const CrowPanel = z.object({ state: z.nullish(z.string()) });
+
 /** One second of the panel's exit delay, as it counts them. */
 const STEP = 1500;
 /** Also 401: the account's session is over, which only a new sign-in mends. */
@@ -33,8 +35,10 @@ export class CrowAreas implements PanelAreas {
 
   async read(): Promise<PanelState> {
     const crow = this.crow();
-    const records = CrowAreaRecords.parse(await this.panelUser.run(crow, () => this.sdk.getAreas(crow)));
+    const [reply, isOffline] = await Promise.all([this.panelUser.run(crow, () => this.sdk.getAreas(crow)), this.isOffline(crow)]);
+    const records = CrowAreaRecords.parse(reply);
     return {
+      ...(isOffline && { isConnected: false }),
       areas: records.map(record => ({
         id: record.id,
         name: record.name,
@@ -45,6 +49,16 @@ export class CrowAreas implements PanelAreas {
         stayExitDelay: record.stay_exit_delay ?? undefined,
       })),
     };
+  }
+
+  /** Then the cloud goes on telling the state in which it has lost the panel. */
+  private async isOffline(crow: ReturnType<CrowAreas['crow']>): Promise<boolean> {
+    try {
+      return CrowPanel.parse(await this.sdk.getPanelById(crow)).state === 'OFFLINE';
+    } catch (error) {
+      this.context.readingFailed(error);
+      return false;
+    }
   }
 
   async send({ id }: Area, order: Order): Promise<void> {

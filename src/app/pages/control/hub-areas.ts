@@ -16,9 +16,11 @@ export class HubAreas implements PanelAreas {
 
   async read(all: boolean): Promise<PanelState> {
     const hub = await this.hub.hub();
+    const connection = hub.activeChannels?.length === 0 && { isConnected: false };
     if (hub.groupsEnabled) {
       const groups = await this.hub.read(tail`groups`, AjaxGroups);
       return {
+        ...connection,
         areas: groups.map(({ id, groupName, state }) => ({ id, name: groupName, state: stateOfGroup(state ?? '', hub.state) })),
         isNightModeOn: isNightModeOn(hub.state),
       };
@@ -26,7 +28,7 @@ export class HubAreas implements PanelAreas {
     if (all || !this.rooms) {
       this.rooms = (await this.hub.rooms()).map(({ id, roomName }) => ({ id, name: roomName }));
     }
-    return { areas: [{ id: HUB, name: '', state: stateOfHub(hub.state) }], rooms: this.rooms };
+    return { ...connection, areas: [{ id: HUB, name: '', state: stateOfHub(hub.state) }], rooms: this.rooms };
   }
 
   async send({ id }: Area, order: Order): Promise<void> {

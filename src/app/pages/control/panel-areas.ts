@@ -24,7 +24,7 @@ export interface PanelState {
   rooms?: readonly Room[];
   /** Of a hub with groups, where it is a switch of its own. */
   isNightModeOn?: boolean;
-  /** Only PowerManage servers tell it. What they know of a panel that isn't connected may be old. */
+  /** False: what the cloud knows of the panel may be old. That it is connected only PowerManage servers tell people. */
   isConnected?: boolean;
 }
 
