@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { choose, expect, signIn, test, type Clouds } from './journey.ts';
+import { expect, signIn, test, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const CABIN = 'C4B1N0';
@@ -181,7 +181,8 @@ test('a home that its cloud has lost is not called disarmed', async ({ page, clo
   await expect(state(page)).toContainText('Panel is not connected');
   await clouds.change({ crow: { panels: { [HOME]: { state: 'ONLINE' } } } });
   await expect(lost).toBeHidden();
-  await choose(page, 'Switch panel');
+  await page.getByRole('button', { name: 'menu' }).click();
+  await page.getByRole('link', { name: 'Switch panel' }).click();
   await page.locator('app-panel-card', { hasText: 'Flat' }).getByRole('button').click();
   await expect(lost).toBeVisible();
   await expect(state(page)).toContainText('Panel is not connected');
