@@ -72,6 +72,7 @@ const store = (clouds: Clouds, record: object | null) =>
   clouds.change({ documents: { 'AutomationRules/001D94061A01/Users/anna': {}, [`${RULES}mine`]: record } });
 
 test('a rule is put together, stored as the engine reads it, and changed', async ({ page, clouds }) => {
+  test.slow(); // four times are picked
   await open(page);
   await expect(card(page, 'Garden lights')).toContainText('Jonas Berg');
   await expect(card(page, 'Garden lights').getByRole('switch')).toBeDisabled();
