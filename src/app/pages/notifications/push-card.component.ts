@@ -42,6 +42,8 @@ const ORDER: Record<PanelType, readonly PushGroup[]> = {
           </div>
         </ng-container>
       </ion-card>
+    } @else {
+      <div class="blank"><ion-icon name="phone-portrait-outline" aria-hidden="true" />{{ 'NOTI_NOT_ALLOWED' | tp }}</div>
     }
   `,
   providers: [{ provide: NotificationCard, useExisting: forwardRef(() => PushCardComponent) }],
@@ -60,7 +62,7 @@ export class PushCardComponent implements NotificationCard {
     error => void this.logger.handleError(error),
     { renews: () => !this.chosen.hasChanges() },
   );
-  /** Not before the phone is registered: then there is nothing that could be changed. */
+  /** Not before the phone is registered: then there is nothing that could be changed, and people must know that no alarm arrives. */
   protected readonly isOffered = computed(() => {
     const state = this.record.state();
     return state.status !== 'ready' || !!state.value?.notifications;
