@@ -84,9 +84,14 @@ export class FirebaseChatService {
     return { id, roomId, timeStamp: this.now(), senderName: name, senderEmail: email, message, type, seenBy: [name], profilePic: '' };
   }
 
-  /** `isWanted`: the store's SDK tries for a while, and people may give it up meanwhile. */
-  addChatMessage(message: ChatMessageRecord, isWanted = () => true): Promise<void> {
-    return this.documents.change('ChatMessages', message.id, found => (found || !isWanted() ? undefined : message));
+  /** `isWanted`: the store's SDK tries for a while, and people may give it up meanwhile. False when it was given up in time. */
+  async addChatMessage(message: ChatMessageRecord, isWanted = () => true): Promise<boolean> {
+    let isThere = false;
+    await this.documents.change('ChatMessages', message.id, found => {
+      isThere = !!found || isWanted();
+      return !found && isThere ? message : undefined;
+    });
+    return isThere;
   }
 
   seenMessage({ id }: ChatMessageRecord, name: string): Promise<void> {

@@ -60,15 +60,16 @@ export class Outbox {
     const isWanted = () => this.unsent().some(other => other.message.id === message.id);
     const late = () => this.mark(message, 'late');
     const timer = setTimeout(late, SOON);
-    const isSent = await this.tries.until(isWanted, () => this.chat.addChatMessage(message, isWanted).then(() => true), late);
+    const isSent = await this.tries.until(isWanted, () => this.chat.addChatMessage(message, isWanted), late);
     clearTimeout(timer);
-    if (!isSent || !isWanted()) return false;
+    if (!isSent) return false;
+    const isGivenUp = !isWanted(); // too late: others have it, and people must know
     this.mark(message, 'sent');
     setTimeout(() => this.remove(message), SHOWN_BY_LISTS);
     await this.keep();
     if (message.type === 'alert') {
       this.logger.showToast(`${this.tp.transform('ALERT_SENT')}!`, 1000, 'top');
-      void this.addPlace(message);
+      if (!isGivenUp) void this.addPlace(message);
     }
     return true;
   }
