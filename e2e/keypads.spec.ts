@@ -92,8 +92,11 @@ test('a full tag is reset first; then it is added, also when the last answer was
   await modal(page).getByRole('button', { name: 'Settings' }).click();
   await modal(page).getByRole('button', { name: 'Unpair device' }).click();
   await after(page, page.getByText('Tag removed successfully'));
-  await modal(page).getByRole('button', { name: 'Close' }).click();
-  await expect(page.locator('ion-modal')).toHaveCount(0);
+  await modal(page).getByRole('button', { name: 'Close' }).dispatchEvent('click');
+  await expect(async () => {
+    await page.clock.runFor(500);
+    await expect(page.locator('ion-modal')).toHaveCount(0, { timeout: 200 });
+  }).toPass();
   await expect(row(page, 'Spare')).toHaveCount(0);
 });
 
