@@ -4,7 +4,7 @@ import { AppLog } from '#core/app-log';
 import { AuthService } from '#core/auth.service';
 import { carryOutOnce } from '#core/carry-out-once';
 import { EncryptionService } from '#core/encryption.service';
-import { isOffline } from '#core/failure-text';
+import { isOffline, mentions } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { LoginProvider, emptyAccount, type AccountRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -72,7 +72,8 @@ export class Registration {
         if (isOffline(error)) throw error;
         void this.logger.handleError(error);
         void this.logger.addLogItem('USER_ALREADY_REGISTERED_IN_BO', { email, provider });
-        this.refuse(this.tp.transform('USER_ALREADY_REGISTERED_IN_BO_v2'), 12000);
+        const isBlocked = mentions(error, 'too-many-requests');
+        this.refuse(this.tp.transform(isBlocked ? 'LOGIN_TEMP_BLOCKED_RESET_PW' : 'USER_ALREADY_REGISTERED_IN_BO_v2'), 12000);
         return undefined;
       }
     }
