@@ -5,7 +5,14 @@ import { HttpFailure } from '#platform/http';
 import { SdkService } from '#sdk/sdk.service';
 import { AlarmsPage } from './alarms.page.ts';
 
-const sdk = { getAlarmsTyco: vi.fn(), getAlarmPreviews: vi.fn(), getAlarmVideo: vi.fn(), activateSiren: vi.fn(), disableSiren: vi.fn() };
+const sdk = {
+  getTycoPanelStatusTyco: vi.fn(),
+  getAlarmsTyco: vi.fn(),
+  getAlarmPreviews: vi.fn(),
+  getAlarmVideo: vi.fn(),
+  activateSiren: vi.fn(),
+  disableSiren: vi.fn(),
+};
 const modals = { open: vi.fn() };
 const panel = { uToken: 'u', sToken: 's', url: 'pm.example.com', apiVersion: 9 };
 const offline = new HttpFailure('No connection', 0);
@@ -25,6 +32,14 @@ async function open(): Promise<HTMLElement> {
 beforeEach(() => {
   for (const call of [...Object.values(sdk), modals.open]) call.mockReset();
   sdk.getAlarmsTyco.mockResolvedValue([]);
+  sdk.getTycoPanelStatusTyco.mockResolvedValue({ connected: true });
+});
+
+it.each([{ connected: false }, { is_connected: false }])('does not call it quiet while the server has lost the panel: %o', async status => {
+  sdk.getTycoPanelStatusTyco.mockResolvedValue(status);
+  const page = await open();
+  expect(page.textContent).toContain('Panel is not connected');
+  expect(page.textContent).not.toContain('No alarms');
 });
 
 it('plays what the alarm’s own camera filmed', async () => {

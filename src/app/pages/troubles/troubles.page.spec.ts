@@ -4,7 +4,15 @@ import { SessionService } from '#core/session.service';
 import { SdkService } from '#sdk/sdk.service';
 import { TroublesPage } from './troubles.page.ts';
 
-const sdk = { getTroubles: vi.fn(), getOutputs: vi.fn(), getZones: vi.fn(), getKeypads: vi.fn(), deleteTroubles: vi.fn(), getTroublesTyco: vi.fn() };
+const sdk = {
+  getTroubles: vi.fn(),
+  getOutputs: vi.fn(),
+  getZones: vi.fn(),
+  getKeypads: vi.fn(),
+  deleteTroubles: vi.fn(),
+  getTroublesTyco: vi.fn(),
+  getTycoPanelStatusTyco: vi.fn(),
+};
 const offline = new HttpFailure('No connection', 0);
 
 function open(panel: object): Promise<HTMLElement> {
@@ -25,6 +33,14 @@ const rows = (page: HTMLElement) =>
 beforeEach(() => {
   for (const call of Object.values(sdk)) call.mockReset().mockResolvedValue([]);
   sdk.getTroubles.mockResolvedValue({});
+  sdk.getTycoPanelStatusTyco.mockResolvedValue({ connected: true });
+});
+
+it('does not call all well while the server has lost the panel', async () => {
+  sdk.getTycoPanelStatusTyco.mockResolvedValue({ connected: false });
+  const page = await open(POWERMANAGE);
+  expect(page.textContent).toContain('Panel is not connected');
+  expect(page.textContent).not.toContain('No troubles');
 });
 
 it('shows what a Crow panel and its devices report', async () => {

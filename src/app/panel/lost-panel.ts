@@ -1,0 +1,23 @@
+import * as z from 'zod/mini';
+import type { OpenPanel } from '#core/session.service';
+import type { TextKey } from '#core/translate.service';
+import type { SdkService } from '#sdk/sdk.service';
+
+type Tyco = Extract<OpenPanel, { type: 'tyco' }>['tyco'];
+
+/** Older servers call it otherwise. */
+const Connection = z.object({ connected: z.optional(z.boolean()), is_connected: z.optional(z.boolean()) });
+
+/** The server has lost the panel: what it keeps of it may be old. */
+class LostPanel extends Error {}
+
+/** That there is nothing is sure only of a panel that is connected. */
+export async function sureOfNone<T>(list: T[], sdk: SdkService, panel: Tyco): Promise<T[]> {
+  if (list.length) return list;
+  const { connected, is_connected } = Connection.parse(await sdk.getTycoPanelStatusTyco(panel));
+  if ((connected ?? is_connected) === false) throw new LostPanel('The panel is not connected');
+  return list;
+}
+
+/** In place of the general words for a failure. */
+export const reasonOf = (error: unknown): TextKey | undefined => (error instanceof LostPanel ? 'PANEL_NOT_CONNECTED' : undefined);
