@@ -44,6 +44,9 @@ const RENEWAL = 20_000;
     .blank {
       place-self: center;
     }
+    .photo .sign {
+      color: var(--ion-color-alwaysDark-contrast);
+    }
   `,
   imports: [AreaMapComponent, IonIcon, IonSpinner, TranslatePipe],
 })
