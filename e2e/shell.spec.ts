@@ -46,6 +46,16 @@ test('a name with every awkward character opens, survives a reload and is shown 
   await expect(page.getByRole('banner')).toContainText('Control');
 });
 
+test('the address of a page that only other vendors have leads to the control page', async ({ page }) => {
+  await signIn(page);
+  await openSystem(page, 'Flat');
+  for (const name of ['alarms', 'troubles']) {
+    await page.goto(page.url().replace(/control$/, name));
+    await page.waitForURL('**/control');
+  }
+  await expect(page.locator('.state-line')).toBeVisible();
+});
+
 test('a logout is told once, keeps language and theme, and nothing leads back', async ({ page }) => {
   await page.goto('/');
   await page.evaluate(() => Object.assign(localStorage, { 'app.darkTheme': 'true' }));

@@ -1,6 +1,8 @@
 import { inject } from '@angular/core';
 import { RedirectCommand, Router, type CanActivateFn, type Routes } from '@angular/router';
+import { panelPath } from '#core/panel-key';
 import { SessionService } from '#core/session.service';
+import type { PanelType } from '#core/stored-values';
 import { MainPage } from './main.page.ts';
 import { onlyWith } from './page-rights.ts';
 
@@ -9,6 +11,15 @@ const entersPanel: CanActivateFn = async ({ paramMap }) => {
   const [session, router] = [inject(SessionService), inject(Router)];
   return (await session.enterPanel(paramMap.get('mac') ?? '')) || new RedirectCommand(router.parseUrl('/start-panel'), { replaceUrl: true });
 };
+
+/** Pages that other vendors' panels don't have: no menu leads there, but an address may. */
+const onlyFor =
+  (...types: PanelType[]): CanActivateFn =>
+  async () => {
+    const router = inject(Router);
+    const panel = await inject(SessionService).openPanel();
+    return !panel || types.includes(panel.type) || new RedirectCommand(router.parseUrl(panelPath(panel.key)), { replaceUrl: true });
+  };
 
 /** Each path is also the id of its menu entry. */
 export const mainRoutes: Routes = [
@@ -35,9 +46,9 @@ export const mainRoutes: Routes = [
         loadComponent: () => import('#pages/users/manage-invitations.page').then(({ ManageInvitationsPage }) => ManageInvitationsPage),
       },
       { path: 'zones', loadChildren: () => import('#pages/zones/zones.routes').then(({ zonesRoutes }) => zonesRoutes) },
-      { path: 'rooms', loadComponent: () => import('#pages/rooms/rooms.page').then(({ RoomsPage }) => RoomsPage) },
+      { path: 'rooms', canActivate: [onlyFor('ajax')], loadComponent: () => import('#pages/rooms/rooms.page').then(({ RoomsPage }) => RoomsPage) },
       ...['room-add', 'room-edit'].map(path => ({ path: `rooms/${path}`, redirectTo: 'rooms' })),
-      { path: 'groups', loadComponent: () => import('#pages/groups/groups.page').then(({ GroupsPage }) => GroupsPage) },
+      { path: 'groups', canActivate: [onlyFor('ajax')], loadComponent: () => import('#pages/groups/groups.page').then(({ GroupsPage }) => GroupsPage) },
       { path: 'groups/group-settings', redirectTo: 'groups' },
       { path: 'options', pathMatch: 'full', loadComponent: () => import('#pages/options/options.page').then(({ OptionsPage }) => OptionsPage) },
       {
@@ -77,8 +88,12 @@ export const mainRoutes: Routes = [
       },
       ...['create-preset', 'add-triggers', 'select-action', 'conditions'].map(path => ({ path: `options/scheduler/${path}`, redirectTo: 'options/scheduler' })),
       { path: 'options/create-preset', redirectTo: 'options/scheduler' },
-      { path: 'troubles', loadComponent: () => import('#pages/troubles/troubles.page').then(({ TroublesPage }) => TroublesPage) },
-      { path: 'alarms', loadComponent: () => import('#pages/alarms/alarms.page').then(({ AlarmsPage }) => AlarmsPage) },
+      {
+        path: 'troubles',
+        canActivate: [onlyFor('crow', 'tyco')],
+        loadComponent: () => import('#pages/troubles/troubles.page').then(({ TroublesPage }) => TroublesPage),
+      },
+      { path: 'alarms', canActivate: [onlyFor('tyco')], loadComponent: () => import('#pages/alarms/alarms.page').then(({ AlarmsPage }) => AlarmsPage) },
       { path: 'sensors', loadComponent: () => import('#pages/sensors/sensors.page').then(({ SensorsPage }) => SensorsPage) },
       { path: 'zadazo-ra-zeru', pathMatch: 'full', loadComponent: () => import('#pages/help/help.page').then(({ FollowMeHomePage }) => FollowMeHomePage) },
       ...['icon-selector', 'location-selector'].map(path => ({ path: `zadazo-ra-zeru/${path}`, redirectTo: 'zadazo-ra-zeru' })),
