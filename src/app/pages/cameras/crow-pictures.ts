@@ -11,7 +11,8 @@ const Picture = z.object({
   id,
   /** Of the camera. */
   zone: id,
-  zone_name: z.string(),
+  /** A zone that is gone has none. */
+  zone_name: z.catch(z.string(), ''),
   /** 0: taken on request; anything else: by an alarm. */
   type: id,
   url: z.string(),

@@ -22,7 +22,7 @@ import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { SwitchComponent } from '#ui/switch.component';
 import { ALARMS, DEVICE_SCREENS, type DeviceScreen } from './device-screens.ts';
 
-const STATES = { danger: 'is-armed', warning: 'is-warning', success: 'is-disarmed' } as const;
+const STATES = { danger: 'is-armed', warning: 'is-warning', success: 'is-disarmed', medium: '' } as const;
 
 /** A camera, or one channel of several: its name, motion detection, and the ways to all else. Answers whether the list may have changed. */
 @Component({

@@ -13,11 +13,18 @@ export interface DahuaBatteryEntry {
 
 /** Undefined when the camera tells nothing of its power. */
 export const batteriesOf = ({ electricitys }: PowerInfo): DahuaBatteryEntry[] | undefined =>
-  electricitys?.map(({ alkElec, litElec, electric, type }) => ({ percent: alkElec || litElec || electric, type }));
+  electricitys?.map(({ alkElec, litElec, electric, type }) => ({
+    percent: alkElec || litElec || electric || (isEmpty(alkElec, litElec, electric) ? 0 : undefined),
+    type,
+  }));
+
+const isEmpty = (...levels: unknown[]) => levels.some(level => level === 0);
 
 export function batteryLook({ percent, type }: DahuaBatteryEntry) {
   const level = Number(percent);
   if (type === 'batteryAdapter') return { icon: 'battery-charging', color: 'success' } as const;
+  // Nobody knows whether it will last the night.
+  if (!String(percent ?? '').trim() || Number.isNaN(level)) return { icon: 'battery-dead-outline', color: 'medium' } as const;
   if (level >= 0 && level <= 20) return { icon: 'battery-dead', color: 'danger' } as const;
   if (level > 20 && level <= 70) return { icon: 'battery-half', color: 'warning' } as const;
   return { icon: 'battery-full', color: 'success' } as const;

@@ -121,6 +121,11 @@ it.each([
   ['battery', 70, 'battery-half'],
   ['battery', '71', 'battery-full'],
   ['battery', '-5', 'battery-full'],
+  ['battery', 0, 'battery-dead'],
 ])('shows a power source "%s" with %s percent as %s', (type, litElec, icon) => {
   expect(batteriesOf({ electricitys: [{ type, alkElec: 0, litElec }] })!.map(entry => batteryLook(entry).icon)).toEqual([icon]);
+});
+
+it('does not call a battery full whose level nobody tells', () => {
+  expect(batteriesOf({ electricitys: [{ type: 'battery' }] })!.map(entry => batteryLook(entry).icon)).toEqual(['battery-dead-outline']);
 });
