@@ -4,18 +4,26 @@ import type { TextKey } from '#core/translate.service';
 import type { SdkService } from '#sdk/sdk.service';
 
 type Tyco = Extract<OpenPanel, { type: 'tyco' }>['tyco'];
+type Crow = Extract<OpenPanel, { type: 'crow' }>['crow'];
 
 /** Older servers call it otherwise. */
 const Connection = z.object({ connected: z.optional(z.boolean()), is_connected: z.optional(z.boolean()) });
+const CrowPanel = z.object({ state: z.nullish(z.string()) });
+
+/** Its cloud goes on telling what it last knew of it. */
+export const isLostByCrow = async (sdk: SdkService, crow: Crow): Promise<boolean> => CrowPanel.parse(await sdk.getPanelById(crow)).state === 'OFFLINE';
+
+export async function isLostByPowerManage(sdk: SdkService, tyco: Tyco): Promise<boolean> {
+  const { connected, is_connected } = Connection.parse(await sdk.getTycoPanelStatusTyco(tyco));
+  return (connected ?? is_connected) === false;
+}
 
 /** The server has lost the panel: what it keeps of it may be old. */
 class LostPanel extends Error {}
 
 /** That there is nothing is sure only of a panel that is connected. */
 export async function sureOfNone<T>(list: T[], sdk: SdkService, panel: Tyco): Promise<T[]> {
-  if (list.length) return list;
-  const { connected, is_connected } = Connection.parse(await sdk.getTycoPanelStatusTyco(panel));
-  if ((connected ?? is_connected) === false) throw new LostPanel('The panel is not connected');
+  if (!list.length && (await isLostByPowerManage(sdk, panel))) throw new LostPanel('The panel is not connected');
   return list;
 }
 

@@ -34,7 +34,11 @@ export const mainRoutes: Routes = [
       { path: 'keypads', loadChildren: () => import('#pages/keypads/keypads.routes').then(({ keypadsRoutes }) => keypadsRoutes) },
       { path: 'camera', loadComponent: () => import('#pages/cameras/cameras.page').then(({ CamerasPage }) => CamerasPage) },
       { path: 'camera/picture-view', redirectTo: 'camera' },
-      { path: 'outputs', loadComponent: () => import('#pages/outputs/outputs.page').then(({ OutputsPage }) => OutputsPage) },
+      {
+        path: 'outputs',
+        canActivate: [onlyFor('crow', 'tyco')],
+        loadComponent: () => import('#pages/outputs/outputs.page').then(({ OutputsPage }) => OutputsPage),
+      },
       { path: 'outputs/outputs-edit', redirectTo: 'outputs' },
       {
         path: 'users',
