@@ -130,6 +130,7 @@ test('what the screen says of a card holds at the door', async ({ page, clouds }
   await page.getByRole('radio', { name: 'Jonas' }).click();
   const ofUser = { userBindingType: 'EXISTING_USER', userId: 'jonas', generalPermissions: null, groupsPermissions: null };
   await expect.poll(() => card(GUESTS)).toMatchObject({ chip: 'M4', userBinding: ofUser });
+  await expect(page.locator('ion-action-sheet')).toHaveCount(0); // no tap counts while it closes
   await choice('User').click();
   await page.getByRole('radio', { name: 'Guest' }).click();
   await choice('Group permissions').click();

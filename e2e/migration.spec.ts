@@ -103,7 +103,7 @@ test('three panels at two servers, one of which belongs to somebody else', async
   await account.getByLabel('Tyco/Visonic password').fill('Windmill-7');
   await account.getByRole('button', { name: 'Next' }).click();
   await page.waitForURL('**/start-panel');
-  await expect(page.getByText('System already exists: A4B0A2')).toBeVisible();
+  await expect(page.getByText('System already exists: A4B0A2')).toBeVisible({ timeout: 20_000 }); // after the others' messages
   expect((await systemsOf(clouds, 'sigrid@example.com')).map(({ serialNumber, dName, cUserCode }) => [serialNumber, dName, cUserCode])).toEqual([
     ['0C4A2D', 'North Alarm', '2468'],
     ['3111A0', 'South Alarm', '1234'],
