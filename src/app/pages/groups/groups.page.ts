@@ -49,7 +49,8 @@ export class GroupsPage implements ViewWillEnter {
     const hub = valueOf(this.hubReading);
     return hub && hub.groupsEnabled === true;
   });
-  protected readonly isUnused = computed(() => this.isOn() === false && valueOf(this.groups)?.length === 0);
+  /** Who may add one finds a button for it in a hub whose group mode is on. */
+  protected readonly isUnused = computed(() => valueOf(this.groups)?.length === 0 && (this.isOn() === false || !this.rights.isMaster()));
   protected readonly hasDevicesOutside = computed(() => valueOf(this.devices)?.some(({ groupId }) => groupId === null));
   protected readonly canActivate = computed(() => this.isOn() === false && !!valueOf(this.groups)?.length && this.hasDevicesOutside() === false);
 
