@@ -28,6 +28,8 @@ export class AppLog {
   private readonly store = inject(Store);
 
   private identity = nobody();
+  /** Changes when somebody leaves. */
+  private visit = 0;
   private app?: AppData;
   private uploading?: Promise<void>;
   /** Changes of the stored queue happen one after the other. */
@@ -36,6 +38,7 @@ export class AppLog {
   /** Resolves when the item is written, or queued until there is a connection. */
   async add(title: unknown, subtitle: unknown = null, type: 'info' | 'error' = 'info'): Promise<void> {
     if (type === 'error') this.scripts.notice(subtitle);
+    const { visit } = this;
     const item = this.build(title, subtitle, type);
     if (item.title.toUpperCase().includes('OPENED')) return;
     if (type === 'error') console.error(item.title, subtitle instanceof Error ? redact(subtitle.stack) : item.subtitle);
@@ -44,7 +47,8 @@ export class AppLog {
     try {
       await this.write(item);
     } catch {
-      await this.changeQueue(items => [...items, item].slice(-LONGEST_QUEUE));
+      // Nothing of who has left meanwhile stays on the phone.
+      if (visit === this.visit) await this.changeQueue(items => [...items, item].slice(-LONGEST_QUEUE));
     }
   }
 
@@ -59,6 +63,7 @@ export class AppLog {
 
   /** Nobody is signed in any more. */
   forget(): void {
+    this.visit++;
     this.identity = nobody();
   }
 
