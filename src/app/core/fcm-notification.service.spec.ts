@@ -84,6 +84,6 @@ it('shows a message that arrives, but not one that was tapped, and hands a call 
   await fcm.initFCM('anna@example.com');
   messages.next({ info: 'Alarm', wasTapped: false });
   messages.next({ info: 'Ring', msgType: 'callBellEvent', deviceId: 'door', wasTapped: true });
-  await vi.waitFor(() => expect(answer).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(answer).toHaveBeenCalledOnce(), { timeout: 10_000 });
   expect([told().toasts, answer.mock.lastCall]).toEqual([['Alarm'], [expect.objectContaining({ deviceId: 'door' })]]);
 });

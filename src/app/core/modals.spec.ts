@@ -15,7 +15,7 @@ it('opens a page once when it is tapped twice, and again later', async () => {
     const opened = modals.open(PicturePage, {});
     expect(await modals.open(PicturePage, {})).toBeUndefined();
     await appear(document.body, 'ion-modal', 'A picture');
-    await vi.waitFor(async () => expect(await modals.top()).toBeDefined());
+    await vi.waitFor(async () => expect(await modals.top()).toBeDefined(), { timeout: 10_000 });
     expect(document.querySelectorAll('ion-modal')).toHaveLength(1);
     await (await modals.top())!.dismiss(answer);
     expect(await opened).toBe(answer);

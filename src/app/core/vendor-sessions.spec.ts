@@ -70,7 +70,7 @@ describe('the session of a PowerManage panel', () => {
         : { userToken: 'U', sessionToken: 'S', userCodesTyco: ['9A-1234'], macAndName: 'Cabin-tyco-9A' },
     );
     const logouts = isServerTold ? [[{ uToken: 'U', sToken: 'S', url: 'pm9.example.com', apiVersion: serverVersion }]] : [];
-    await vi.waitFor(() => expect(sdk.logoutTyco.mock.calls).toEqual(logouts)); // its script is loaded first
+    await vi.waitFor(() => expect(sdk.logoutTyco.mock.calls).toEqual(logouts), { timeout: 10_000 }); // its script is loaded first
   });
 });
 

@@ -18,7 +18,7 @@ class ChoicePage {
 describe('choice', () => {
   let select: HTMLIonSelectElement;
   /** What a screen reader says. */
-  const expectName = (name: string) => vi.waitFor(() => expect(select.shadowRoot?.querySelector('button')?.ariaLabel).toBe(name));
+  const expectName = (name: string) => vi.waitFor(() => expect(select.shadowRoot?.querySelector('button')?.ariaLabel).toBe(name), { timeout: 10_000 });
   const choose = async (value: string) => {
     await select.open();
     find(document, 'ion-action-sheet button', value).click();

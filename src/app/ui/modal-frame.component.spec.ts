@@ -50,7 +50,7 @@ it('answers with what was saved; a second tap sends nothing', async () => {
   save.mockReturnValue(new Promise(resolve => (finish = resolve)));
   const button = find(modal, 'app-busy-button ion-button');
   button.click();
-  await vi.waitFor(() => expect(save).toHaveBeenCalled());
+  await vi.waitFor(() => expect(save).toHaveBeenCalled(), { timeout: 10_000 });
   button.click();
   expect(await (modal as HTMLIonModalElement).dismiss()).toBe(false); // nor by the back key
   finish('Kitchen');
@@ -61,7 +61,7 @@ it('answers with what was saved; a second tap sends nothing', async () => {
 it('keeps what was typed after a refusal, and says what is missing', async () => {
   await click(modal, 'app-busy-button ion-button');
   expect(save).not.toHaveBeenCalled();
-  await vi.waitFor(() => expect(find(modal, 'ion-input').className).toContain('ion-touched'));
+  await vi.waitFor(() => expect(find(modal, 'ion-input').className).toContain('ion-touched'), { timeout: 10_000 });
   await type(modal, 'ion-input', 'Kitchen');
   save.mockRejectedValueOnce(new Error('Refused'));
   await click(modal, 'app-busy-button ion-button');

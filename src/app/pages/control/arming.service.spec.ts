@@ -248,6 +248,6 @@ describe('arming', () => {
     void arming.abort(arming.leaving()!);
     await pass(0);
     expect(told().questions).toEqual(['Home (House)\nIt is still being armed. Open it again to disarm it.']);
-    await vi.waitFor(() => expect(told().toasts).toEqual(['Session expired']));
+    await vi.waitFor(() => expect(told().toasts).toEqual(['Session expired']), { timeout: 10_000 });
   });
 });

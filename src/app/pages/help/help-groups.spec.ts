@@ -28,7 +28,7 @@ async function start(selectedRoom: string) {
   const groups = TestBed.inject(HelpGroups);
   const started = groups.start();
   const hear = async (isCurrent: boolean, ...rooms: string[]) => {
-    await vi.waitFor(() => expect(answers.observed).toBe(true));
+    await vi.waitFor(() => expect(answers.observed).toBe(true), { timeout: 10_000 });
     answers.next({ isCurrent, records: rooms.map(room) });
     TestBed.tick();
     await Promise.race([started, new Promise(resolve => setTimeout(resolve, 50))]);

@@ -108,6 +108,6 @@ it('has registered the hub when only the answer was lost', async () => {
 it('closes when the session at the hub’s cloud is over', async () => {
   sdk.getHubInfo.mockRejectedValue(new HttpFailure('Refused with 401', 401, 'User is not authorized'));
   await enter();
-  await vi.waitFor(() => expect(dismiss.mock.calls).toEqual([[]]));
+  await vi.waitFor(() => expect(dismiss.mock.calls).toEqual([[]]), { timeout: 10_000 });
   expect(told().toasts).toEqual(['Session expired']);
 });

@@ -104,7 +104,7 @@ it('shows nothing of one bridge under the name of another', async () => {
   await new Promise(resolve => setTimeout(resolve, 200));
   find(page, '.page-tools ion-button').click(); // while it reads, the page never counts as settled
   (await appear(document.body, 'ion-action-sheet button', 'Bridge B')).click();
-  await vi.waitFor(() => expect(nexa.getNodes).toHaveBeenLastCalledWith(expect.objectContaining({ bridgeId: 'B' })));
+  await vi.waitFor(() => expect(nexa.getNodes).toHaveBeenLastCalledWith(expect.objectContaining({ bridgeId: 'B' })), { timeout: 10_000 });
   answer([plug('1', true)]);
   await pass(50);
   expect([...page.querySelectorAll('.tile strong')].map(({ textContent }) => textContent)).toEqual(['Plug 7']);

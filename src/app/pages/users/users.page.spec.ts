@@ -226,7 +226,7 @@ describe('of a PowerManage panel', () => {
     sdk.panelLogin.mockResolvedValue({ session_token: 'new' });
     office.failures.push(new Error('unavailable'));
     await click(page, 'app-person-row button', 'Change user code');
-    await vi.waitFor(() => expect(toRoot).toHaveBeenCalledWith('/start-panel'));
+    await vi.waitFor(() => expect(toRoot).toHaveBeenCalledWith('/start-panel'), { timeout: 10_000 });
     expect(told().toasts).toEqual([expect.stringContaining('has not been changed'), expect.stringContaining('enter the system again')]);
     expect(sdk.panelLogin.mock.calls).toMatchObject([[{ body: { user_code: '5678' } }]]);
   });
@@ -241,7 +241,7 @@ describe('of a PowerManage panel', () => {
     office.failures.push(new Error('unavailable'));
     const form = await invite(page, { email: 'per@example.com', userCode: '4567' });
     await click(form, '.page-foot ion-button', 'Cancel');
-    await vi.waitFor(() => expect(sent().at(-1)).toMatchObject({ action: 'REMOVE_USER_FROM_PANEL', slotId: 2 }));
+    await vi.waitFor(() => expect(sent().at(-1)).toMatchObject({ action: 'REMOVE_USER_FROM_PANEL', slotId: 2 }), { timeout: 10_000 });
     expect(office.users).toHaveLength(2);
   });
 

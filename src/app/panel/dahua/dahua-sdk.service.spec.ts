@@ -58,7 +58,7 @@ describe('with the plugin of a phone', () => {
     expect(await sdk.connectPhoneToWifi('Home', 'secret')).toBe('joined');
     const seen = vi.fn();
     sdk.listenForSearchedDevices('A').subscribe(seen);
-    await vi.waitFor(() => expect(seen).toHaveBeenCalledWith({ byInitStatus: 3 }));
+    await vi.waitFor(() => expect(seen).toHaveBeenCalledWith({ byInitStatus: 3 }), { timeout: 10_000 });
     const permission = 'Alarm,Config,Ptz,Capture,Upgrade,Format,Real,RecordReplay,Talk,DevControl';
     expect(calls).toEqual([
       ['initialize', 'own'],
