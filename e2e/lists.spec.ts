@@ -21,6 +21,7 @@ for (const { service, system, pages } of [
   { service: 'hub', system: 'Flat', pages: { Events: 'li', Devices: 'app-hub-device' } },
 ]) {
   test(`${system}: no page says "none", or waits for ever, when its cloud is stopped, slow or answers nonsense`, async ({ page, clouds }) => {
+    test.slow(); // every page goes through every failure
     await page.clock.install();
     await openPage(page, system, Object.keys(pages)[0]!);
     for (const [entry, row] of Object.entries(pages)) {
