@@ -9,6 +9,8 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 afterEach(() => {
+  // Ionic draws in one queue for the whole window. A frame that a test's clock never reached would stop it for all later tests.
+  if (vi.isFakeTimers()) for (let frame = 0; frame < 3; frame++) vi.advanceTimersToNextFrame();
   vi.useRealTimers();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();

@@ -84,7 +84,6 @@ describe('a command whose answer is lost', () => {
     ).catch((failure: unknown) => failure);
     await vi.advanceTimersByTimeAsync(10_000);
     expect(await result).toBe(NO_REPLY);
-    vi.useRealTimers();
   });
 });
 

@@ -2,12 +2,13 @@ import { TestBed } from '@angular/core/testing';
 import { BackendAuth } from './backend-auth.ts';
 import { BackgroundDocuments } from './background-documents.ts';
 import { Http, type HttpRequest } from './http.ts';
+import { SETTINGS } from './settings.ts';
 
 /** As seconds. */
 const inMinutes = (minutes: number) => Date.now() / 1000 + minutes * 60;
 
 it('renews the token by itself before it runs out, once, and writes texts and numbers as the store wants them', async () => {
-  vi.stubGlobal('fetch', async () => new Response('{"documents": 1, "auth": 2}'));
+  vi.spyOn(SETTINGS, 'localClouds', 'get').mockReturnValue(false);
   const sent: HttpRequest[] = [];
   const send = async (request: HttpRequest) => {
     sent.push(request);
@@ -28,5 +29,4 @@ it('renews the token by itself before it runs out, once, and writes texts and nu
   expect(sent.map(({ address }) => new URL(address).pathname.split('/').at(-1))).toEqual(['token', 'documents:commit', 'documents:commit']);
   expect(sent[1]!.headers['Authorization']).toBe('Bearer new');
   expect(JSON.stringify(sent[1]!.body)).toContain('"fields":{"latitude":{"doubleValue":59},"timeStamp":{"stringValue":"now"}}');
-  vi.unstubAllGlobals();
 });

@@ -17,11 +17,6 @@ function cloud(answer: (address: string, options: RequestInit) => Promise<Respon
 const silence = (_: string, { signal }: RequestInit) =>
   new Promise<Response>((_, reject) => signal?.addEventListener('abort', () => reject(new Error('aborted'))));
 
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-});
-
 describe.each([
   ['browser', false],
   ['phone', true],

@@ -22,7 +22,6 @@ describe('hold control', () => {
     button = find(await enterPage(CirclePage), 'button');
     told.length = 0;
   });
-  afterEach(() => void vi.useRealTimers());
 
   const press = (milliseconds: number, end: () => void) => {
     touch(button, 'pointerdown');

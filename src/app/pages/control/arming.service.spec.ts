@@ -48,7 +48,6 @@ describe('arming', () => {
     await TestBed.inject(Store).write({ macAndName: 'Home-crow-1', access_token: 'token', voiceFeedback: true, isFemaleVoice: true });
     await open();
   });
-  afterEach(() => void vi.useRealTimers());
 
   it('counts the time to leave, and says "armed" when the panel does', async () => {
     send(HOUSE, 'arm');

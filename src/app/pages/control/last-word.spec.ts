@@ -27,7 +27,6 @@ describe('disarming has the last word', () => {
     page = createEnvironmentInjector([Areas, Arming, ControlContext, CrowAreas, CrowPanelUser], TestBed.inject(EnvironmentInjector));
     await page.get(Areas).reload();
   });
-  afterEach(() => void vi.useRealTimers());
 
   let answer: () => void;
   let refuse: (error: unknown) => void;

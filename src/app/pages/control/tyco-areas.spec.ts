@@ -88,7 +88,6 @@ describe('PowerManage panel', () => {
     expect(areas.doubt()).toBeUndefined();
     await vi.advanceTimersByTimeAsync(60_000);
     expect(server.asked).toBe(18);
-    vi.useRealTimers();
   });
 
   it('was read before the app went away for long: that isn’t certain until all of it is read anew', async () => {
@@ -103,6 +102,5 @@ describe('PowerManage panel', () => {
     expect([areas.doubt(), areas.selected()?.name]).toEqual(['old', 'Cabin']);
     await vi.advanceTimersByTimeAsync(500);
     expect([areas.doubt(), areas.selected()?.name]).toEqual([undefined, 'Lodge']);
-    vi.useRealTimers();
   });
 });

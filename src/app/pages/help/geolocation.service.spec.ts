@@ -28,8 +28,6 @@ function phone(ahead: number) {
   return { service, set, move: (time: number, latitude = PLACE.latitude) => found({ ...PLACE, latitude, time }) };
 }
 
-afterEach(() => vi.useRealTimers());
-
 it.each([
   ['the clock is right', 0, 0],
   ['the clock is ahead, and stamps', 300_000, 300_000],

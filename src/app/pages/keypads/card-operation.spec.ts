@@ -39,7 +39,6 @@ beforeEach(() => {
   TestBed.configureTestingModule({ providers: [...frame(), CardOperation, { provide: OpenHub, useValue: hub }] });
   operation = TestBed.inject(CardOperation);
 });
-afterEach(() => vi.useRealTimers());
 
 it('asks every two seconds, and gives the full time for each step', async () => {
   await start();

@@ -20,10 +20,6 @@ function service(providers: Provider[] = []): DahuaSDKService {
 }
 
 beforeEach(() => send.mockReset());
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-});
 
 describe('with the plugin of a phone', () => {
   /** Notes what it is asked; each answer is the text for its success or failure callback. */

@@ -3,11 +3,6 @@ import { LiveViewPage } from './live-view.page.ts';
 
 const isEnded = (page: HTMLElement) => page.textContent.includes('The live picture has stopped.');
 
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-});
-
 /** A camera that shows one picture and then falls silent, while the connection stays. Collects who watches. */
 const silent = (watching: AbortSignal[]) =>
   async function* (signal: AbortSignal) {
