@@ -205,6 +205,14 @@ test('a hub arms its groups one by one, and its night mode by itself', async ({ 
   await expect(page.getByText('HUB: Night mode deactivated')).toBeVisible();
   expect((await hub()).nightMode).toBe(false);
 
+  // Who disarms while it is still being switched on comes into a home that nobody guards.
+  await clouds.fail({ service: 'hub', match: '/commands/arming', delay: 3000, times: 1 });
+  await hold(page, 'HUB Night mode');
+  await circle(page, 'Disarm').click();
+  const commands = async () => (await clouds.requests('hub')).flatMap(({ body }) => body?.command ?? []);
+  await expect.poll(async () => (await commands()).slice(-3)).toEqual(['NIGHT_MODE_ON', 'NIGHT_MODE_OFF', 'NIGHT_MODE_OFF']);
+  expect((await hub()).nightMode).toBe(false);
+
   await clouds.change({ hub: { hubs: { [FLAT]: { record: { groupsEnabled: false }, groups: { '00000001': { state: 'DISARMED' } } } } } });
   await page.reload();
   await hold(page, 'Night mode');

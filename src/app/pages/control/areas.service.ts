@@ -20,8 +20,8 @@ interface Reading extends PanelState {
 }
 
 interface FailedOrder {
-  order: Order | 'nightMode';
-  area?: Area;
+  order: Order;
+  area: Area;
 }
 
 const VENDORS = { crow: CrowAreas, tyco: TycoAreas, ajax: HubAreas };

@@ -17,7 +17,7 @@ import { Arming } from './arming.service.ts';
 import { LatestEvents } from './cards/latest-events.ts';
 import { ControlContext } from './control-context.ts';
 import { lastChange } from './last-change.ts';
-import { HUB, type Area, type Order, type Room } from './panel-areas.ts';
+import { NIGHT, type Area, type Order, type Room } from './panel-areas.ts';
 
 /** Chooses an area, arms and disarms it, and tells its state. */
 @Component({
@@ -40,7 +40,7 @@ export class ArmControlsComponent {
   readonly changed = output();
   readonly retry = output();
 
-  protected readonly HUB = HUB;
+  protected readonly NIGHT = NIGHT;
   protected readonly area = computed(() => this.areas.selected()!);
   /** As far as it is certain: an order is never held back because of what may be old. */
   protected readonly state = computed(() => (this.areas.doubt() ? undefined : this.area().state));
@@ -89,7 +89,7 @@ export class ArmControlsComponent {
 
   protected async order(order: Order): Promise<void> {
     const area = this.area();
-    const isGuarded = () => order === 'disarm' && this.isNight();
+    const isGuarded = () => order === 'disarm' && (this.isNight() || this.arming.isSending(NIGHT, 'stay'));
     const isDone = () => !this.areas.doubt() && this.areas.find(area.id)?.state === { arm: 'armed', stay: 'stay', disarm: 'disarmed' }[order];
     // While another order is on its way, the state is about to change.
     if (isDone() && !this.arming.isSending(area.id)) {

@@ -114,6 +114,20 @@ describe('arming', () => {
     expect([states()[HOUSE], footer(), told().toasts]).toEqual(['disarmed', undefined, ['Disarmed']]);
   });
 
+  it('notices when a panel follows long after', async () => {
+    panel.followsAfter = 8000;
+    send(HOUSE, 'arm');
+    await pass(4000);
+    expect([states()[HOUSE], told().toasts]).toEqual(['disarmed', ['Disarmed']]);
+    await pass(12_000);
+    expect([states()[HOUSE], told().toasts.slice(1)]).toEqual(['armed', ['Area is armed']]);
+    send(HOUSE, 'disarm');
+    await pass(4000);
+    expect([states()[HOUSE], told().toasts.slice(2)]).toEqual(['armed', ['Area is armed']]); // nobody should open the door yet
+    await pass(12_000);
+    expect(states()[HOUSE]).toBe('disarmed');
+  });
+
   it('asks the panel when the answer to an order was lost', async () => {
     panel.areas[HOUSE]!.state = 'armed';
     await areas.reload();

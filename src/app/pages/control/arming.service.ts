@@ -11,7 +11,7 @@ import type { ArmState } from './arm-state.ts';
 import { Areas } from './areas.service.ts';
 import { ControlContext } from './control-context.ts';
 import { Orders, type GivenOrder } from './orders.ts';
-import { HUB, isRefusal, type Area, type Order } from './panel-areas.ts';
+import { NIGHT, isRefusal, type Area, type Order } from './panel-areas.ts';
 
 /** An area that people still have time to leave. */
 interface Leaving {
@@ -30,6 +30,8 @@ const REACHED: Record<'crow' | 'tyco' | 'ajax', Record<Order, TextKey | undefine
 };
 /** Milliseconds, and how often in a row: who leaves the house loses its network for a while. */
 const WITHOUT_ANSWER = { pause: 4000, times: 15 };
+/** Milliseconds between the looks at a panel that hasn't followed an order in time. */
+const LATE = [3000, 6000, 12_000, 24_000];
 /** Milliseconds. */
 const TICK = 250;
 
@@ -87,11 +89,11 @@ export class Arming {
   }
 
   /** Until the panel took the order and, after one to arm, people have left. */
-  isBusy(id: Area['id'], order: GivenOrder['order']): boolean {
+  isBusy(id: Area['id'], order: Order): boolean {
     return this.isSending(id, order) || this.allLeaving().some(({ area }) => area.id === id && REACHED_BY[area.state!] === order);
   }
 
-  isSending(id: Area['id'], order?: GivenOrder['order']): boolean {
+  isSending(id: Area['id'], order?: Order): boolean {
     return this.underway().some(given => given.area === id && (!order || given.order === order));
   }
 
@@ -104,6 +106,7 @@ export class Arming {
       if (order !== 'disarm') await this.orders.afterDisarming(given);
       if (this.orders.isCalledOff(given)) return this.orders.end(given, 'refused');
       await vendor.send(area, order);
+      if (area.id === NIGHT) await this.areas.refresh(); // only the hub's own record tells it
       this.orders.end(given, 'taken');
     } catch (error) {
       this.orders.end(given, isRefusal(error) ? 'refused' : 'lost');
@@ -125,17 +128,7 @@ export class Arming {
 
   /** Of a hub with groups. */
   async switchNightMode(on: boolean): Promise<void> {
-    if (this.isSending(HUB, 'nightMode')) return;
-    const given = this.orders.begin({ home: this.context.panel()!.id, area: HUB }, 'nightMode');
-    try {
-      await (await this.areas.currentVendor()).switchNightMode?.(on);
-      this.say(on ? 'HUB_NIGHT_MODE_ON' : 'HUB_NIGHT_MODE_OFF', 2500);
-      await this.areas.refresh();
-      this.orders.end(given, 'taken');
-    } catch (error) {
-      this.orders.end(given, isRefusal(error) ? 'refused' : 'lost');
-      void this.areas.fail(error, { order: 'nightMode' });
-    }
+    await this.send({ id: NIGHT, name: this.tp.transform('NIGHT_MODE'), state: undefined }, on ? 'stay' : 'disarm');
   }
 
   /** An order was answered: the page shows what it brings about until the panel itself tells it. */
@@ -143,8 +136,12 @@ export class Arming {
     const { area: id, order, outcome } = given;
     if (outcome !== 'taken') void this.areas.recheck();
     if (outcome === 'refused') return;
-    if (outcome === 'lost' || order === 'nightMode') return void this.settle();
+    if (outcome === 'lost') return void this.settle().then(() => this.lookAgain(id, order));
     if (this.orders.isCalledOff(given)) return; // it will be disarmed again
+    if (id === NIGHT) {
+      this.say(order === 'stay' ? 'HUB_NIGHT_MODE_ON' : 'HUB_NIGHT_MODE_OFF', 2500);
+      return void this.settle();
+    }
     // Which of two orders the panel followed last, only it knows.
     if (this.orders.newest(given) !== given) return void this.areas.settle(id);
     const isAborted = order === 'disarm' && this.areas.find(id)?.isLeaving;
@@ -168,17 +165,31 @@ export class Arming {
       unanswered = this.areas.doubt() ? unanswered + 1 : 0;
     } while (this.areas.find(id)?.isLeaving ? unanswered < WITHOUT_ANSWER.times : this.areas.isAwaited(id) && !unanswered);
     this.followed.delete(id);
-    if (!unanswered) this.tell(this.areas.find(id)?.state, order);
+    if (unanswered) return;
+    this.tell(this.areas.find(id)?.state, order);
+    if (order) await this.lookAgain(id, order);
+  }
+
+  /** A panel behind a slow network may still follow, when people have read already that it didn't. */
+  private async lookAgain(id: Area['id'], order: Order): Promise<void> {
+    for (const time of LATE) {
+      if (this.areas.find(id)?.state === STATES[order]) return;
+      await pause(time);
+      if (this.destroyRef.destroyed || this.followed.has(id) || this.isSending(id)) return; // something newer counts
+      await this.areas.refresh();
+      const area = this.areas.find(id);
+      if (area?.state === STATES[order] && !area.isLeaving && !this.areas.doubt()) this.tell(area.state, order);
+    }
   }
 
   private tell(state: ArmState | undefined, order?: Order): void {
     const reached = state && REACHED_BY[state];
-    if (reached && (order ? reached === order : reached !== 'disarm')) {
+    if (reached === 'disarm' && order !== 'disarm') {
+      this.say('DISARMED');
+    } else if (reached) {
       const type = this.context.type()!;
       if (type !== 'ajax') void this.speak(reached);
       this.say(REACHED[type][reached]);
-    } else if (reached === 'disarm') {
-      this.say('DISARMED');
     }
   }
 

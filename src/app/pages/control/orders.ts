@@ -9,7 +9,7 @@ interface Target {
 }
 
 export interface GivenOrder extends Target {
-  readonly order: Order | 'nightMode';
+  readonly order: Order;
   /** What was ordered later has a higher one. */
   readonly turn: number;
   /** "lost": without an answer. The panel may have followed it all the same. */
@@ -28,7 +28,7 @@ export class Orders {
   private readonly given = new Map<string, readonly GivenOrder[]>();
   private turn = 0;
 
-  begin(target: Target, order: GivenOrder['order']): GivenOrder {
+  begin(target: Target, order: Order): GivenOrder {
     const given: GivenOrder = { ...target, order, turn: ++this.turn };
     this.underway.update(orders => [...orders, given]);
     const key = keyOf(target);

@@ -44,6 +44,8 @@ export interface ExitDelay {
 
 /** Stands for a hub as a whole. */
 export const HUB = '';
+/** The night mode of a hub with groups guards beside them. It is ordered like an area of its own: "stay" or "disarm". */
+export const NIGHT = 'night';
 
 /** The areas of one vendor's panels: how they are read and armed. */
 export interface PanelAreas {
@@ -53,8 +55,6 @@ export interface PanelAreas {
   send(area: Area, order: Order): Promise<void>;
   /** Of an area that is being armed; undefined when it isn't known. Hubs arm at once. */
   exitDelayOf?(area: Area): ExitDelay | undefined;
-  /** Only hubs with groups have it as a switch of its own. */
-  switchNightMode?(on: boolean): Promise<void>;
   /** What a failed reading or order means. Nothing: people know already. */
   explain(error: unknown): 'unreachable' | Explanation | undefined;
   /** Milliseconds until an order stands in the panel's log, and its state has followed. */

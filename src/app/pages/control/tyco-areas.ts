@@ -107,8 +107,8 @@ export class TycoAreas implements PanelAreas {
     const [state, target] = ORDERS[order];
     await this.sdk.armTyco({ ...this.tyco(), body: { partition: area.id, state, options: [] } });
     if (order === 'disarm' || area.isReady) return;
-    const { areas } = await this.read(false);
-    if (areas.find(({ id }) => id === area.id)?.state === target) return;
+    const now = (await this.read(false)).areas.find(({ id }) => id === area.id);
+    if (now?.state === target || now?.isReady) return;
     void this.logger.addLogItem(NOT_READY, { info: area.id });
     throw new Error(NOT_READY);
   }
