@@ -31,6 +31,7 @@ export class CrowAreas implements PanelAreas {
   private readonly sdk = inject(SdkService);
 
   readonly settlesIn = 1500;
+  private wasOffline = false;
 
   async read(): Promise<PanelState> {
     const crow = this.crow();
@@ -53,11 +54,11 @@ export class CrowAreas implements PanelAreas {
   /** Then the cloud goes on telling the state in which it has lost the panel. */
   private async isOffline(crow: ReturnType<CrowAreas['crow']>): Promise<boolean> {
     try {
-      return await isLostByCrow(this.sdk, crow);
+      this.wasOffline = await isLostByCrow(this.sdk, crow);
     } catch (error) {
       this.context.readingFailed(error);
-      return false;
     }
+    return this.wasOffline;
   }
 
   async send({ id }: Area, order: Order): Promise<void> {

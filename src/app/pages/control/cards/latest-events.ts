@@ -41,8 +41,9 @@ export class LatestEvents {
     if (before !== undefined && before !== this.known && this.mayChangeState(newest[0])) this.changed.next();
   }
 
+  /** Of what the user did at a hub only arming counts: that may have been on another phone. */
   private mayChangeState(event: PanelEvent | undefined): boolean {
     const panel = this.context.panel();
-    return panel?.type !== 'ajax' || event?.sourceObjectId !== panel.userId;
+    return panel?.type !== 'ajax' || event?.sourceObjectId !== panel.userId || event.actor !== undefined;
   }
 }
