@@ -41,6 +41,9 @@ test('a widget is bound to an area, after the sign-in and though the cloud is aw
   await expect(retry).toBeVisible({ timeout: 20_000 });
   await clouds.recover();
   await retry.click();
+  const ended = page.locator('ion-item', { hasText: 'Old shop' });
+  await expect(ended).toContainText('Deactivated');
+  await expect(ended.getByRole('button')).toHaveCount(0);
   await page.getByRole('button', { name: 'Home', exact: true }).click();
   const { areas } = (await clouds.state()).crow.panels[HOME];
   const [[id, { name }]] = Object.entries<{ name: string }>(areas) as [[string, { name: string }]];
