@@ -74,6 +74,7 @@ export const mainRoutes: Routes = [
       {
         path: 'options/system-settings/ajax-hub-settings',
         pathMatch: 'full',
+        canActivate: [onlyFor('ajax')],
         loadComponent: () => import('#pages/hub-settings/hub-settings.page').then(({ AjaxHubSettingsPage }) => AjaxHubSettingsPage),
       },
       {
