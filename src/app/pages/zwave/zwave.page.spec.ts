@@ -105,7 +105,8 @@ it('wakes a sleeping lock, also when that takes longer than people are kept wait
 });
 
 it('locks a lock of which nobody knows how it is, and leaves an open door alone', async () => {
-  const page = await open(lock('1', '3'));
+  const page = await open(lock('1', '1'));
+  expect(stateOf(page)).toBeUndefined();
   await tap(page);
   expect(sdk.controlNode.mock.lastCall![0].body.value).toBe(255);
   await answer('success', { mode: 255 });

@@ -59,9 +59,10 @@ export class ZwaveTileComponent {
     if (type === 'SWITCH_BINARY') return this.text(state ? 'ON' : 'OFF');
     if (type !== 'DOOR_LOCK') return '';
     if (cond === '0') return `${this.text('ALARM')}!`;
-    const condition = CONDITIONS[cond];
+    const isLocked = state === false;
+    const condition = cond === '1' && !isLocked ? undefined : CONDITIONS[cond]; // the door's word alone locks nothing
     if (condition) return `${this.isShort() ? `${this.text('DOOR')} ` : ''}${this.text(condition)}`;
-    return state === undefined ? '' : this.text(state ? 'UNLOCKED' : 'LOCKED');
+    return state === undefined ? '' : this.text(isLocked ? 'LOCKED' : 'UNLOCKED');
   });
   protected readonly details = computed(() => {
     const { state, readings, battery } = this.device();
