@@ -42,6 +42,12 @@ it('leaves no bridge open that has not said that it began', async () => {
   await start;
   await vi.advanceTimersByTimeAsync(2000);
   expect(run.mode()).toBe('include');
+
+  await run.stop();
+  await run.start('include');
+  events.next('{"capability":"power"}'); // a plug, not the run
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(run.mode()).toBeUndefined();
 });
 
 it.each(['while it runs', 'before its start was answered'])('ends with its view, %s', async when => {

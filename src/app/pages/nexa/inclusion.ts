@@ -29,10 +29,8 @@ export class Inclusion {
   readonly addedNodeId = signal<string | undefined>(undefined);
 
   private home!: NexaHome;
-  /** Some run was reported, perhaps another phone's: what the bridge tells now belongs to it. */
+  /** The bridge said that it has begun, perhaps for another phone: what it tells now belongs to that run. */
   private isReported = false;
-  /** Since this phone has asked for one. */
-  private isConfirmed = false;
   private check?: ReturnType<typeof setTimeout>;
 
   constructor() {
@@ -52,7 +50,7 @@ export class Inclusion {
     if (this.isStarting() || this.mode()) return;
     this.outcome.set(undefined);
     this.info.set(undefined);
-    this.isConfirmed = false;
+    this.isReported = false;
     this.isStarting.set(true);
     try {
       await this.home.zwave(mode, 'start');
@@ -66,7 +64,7 @@ export class Inclusion {
     if (this.destroyRef.destroyed) return void this.end(mode);
     if (this.outcome()) return; // quicker than the answer
     this.mode.set(mode);
-    if (!this.isConfirmed) this.check = setTimeout(() => this.giveUp(mode), PATIENCE);
+    if (!this.isReported) this.check = setTimeout(() => this.giveUp(mode), PATIENCE);
   }
 
   /** False when the bridge could not be told: then it goes on, and so does this. */
@@ -100,7 +98,6 @@ export class Inclusion {
     const isStart = isOneOf(STARTED, event);
     if (!isStart && !this.isReported) return;
     this.isReported = true;
-    this.isConfirmed = true;
     clearTimeout(this.check);
     this.info.update(info => info ?? 'WAITING_RESPONSE_FROM_DEVICE');
     if (event.includes('addNodeFoundNew')) this.info.update(info => (info === 'ALMOST_DONE' ? info : 'NEW_DEVICE_FOUND'));
