@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { defer, filter, map, switchMap, takeUntil, type Observable } from 'rxjs';
 import { AccountService } from '#core/account.service';
 import { EncryptionService } from '#core/encryption.service';
 import { FirebaseService } from '#core/firebase.service';
@@ -6,6 +7,7 @@ import { InvitationService } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
 import { Overlays } from '#core/overlays';
 import type { NexaAccount, SystemRecord } from '#core/records';
+import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { CurrentPanel } from '#panel/current-panel';
 import { Store } from '#platform/store';
@@ -38,6 +40,7 @@ export class NexaAccounts {
   private readonly logger = inject(LoggerService);
   private readonly nexa = inject(NexaService);
   private readonly overlays = inject(Overlays);
+  private readonly session = inject(SessionService);
   private readonly store = inject(Store);
   private readonly systems = inject(InvitationService);
   private readonly tp = inject(TranslatePipe);
@@ -55,6 +58,16 @@ export class NexaAccounts {
     if (!password || (await this.nexa.authToNexa(email, password)) === 'refused') return { is: 'refused', ...known };
     const token = tokenOf(email, password);
     return { is: 'open', ...known, email, password, token, bridges: await this.nexa.getConnectedBridges(token) };
+  }
+
+  /** The system's record, again after each change; undefined for who has left the home. */
+  follow(): Observable<SystemRecord | undefined> {
+    return defer(() => this.current.read()).pipe(
+      switchMap(({ id }) => this.systems.getSystemBySerialNumber(id)),
+      filter(({ isCurrent }) => isCurrent),
+      map(({ records: [system] }) => system),
+      takeUntil(this.session.ended),
+    );
   }
 
   /** Asks for an account until one is accepted and stored, or people give up. The record as it is then. */

@@ -37,6 +37,7 @@ export class NexaHome {
   private readonly onError = (error: unknown) => void this.logger.handleError(error);
   /** Grows with each choice of an account or a bridge: what was begun for the one before ends. */
   private turn = 0;
+  private signingIn: Promise<unknown> = Promise.resolve();
 
   private changed: SystemRecord | undefined;
   private readonly signIn = load(
@@ -82,13 +83,17 @@ export class NexaHome {
     merge(this.stream.connected, this.stream.events.pipe(filter(changesCards)))
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.renewSoon());
+    this.accounts
+      .follow()
+      .pipe(takeUntilDestroyed())
+      .subscribe({ next: system => void this.compare(system), error: this.onError });
     this.destroyRef.onDestroy(() => this.turn++);
   }
 
   /** Signs in and opens the bridge that was open last. */
   async start(): Promise<Access | undefined> {
     const turn = ++this.turn;
-    await this.signIn.run();
+    await (this.signingIn = this.signIn.run());
     const access = valueOf(this.signIn);
     const bridgeId = await this.store.get('selectedBridgeId');
     if (turn !== this.turn) return undefined;
@@ -134,13 +139,28 @@ export class NexaHome {
     this.changed = undefined;
   }
 
+  /** Its owner can take the account away, or replace it, while others have their devices open: then nothing more goes to that one. */
+  private async compare(system: SystemRecord | undefined): Promise<void> {
+    await this.signingIn;
+    const access = valueOf(this.signIn);
+    if (this.destroyRef.destroyed || access?.is !== 'open') return;
+    const { email, password } = access.system.nexa ?? {};
+    if (system?.nexa?.email === email && system?.nexa?.password === password) return;
+    this.forget(system ? { is: 'missing', system, isOwner: access.isOwner } : { is: 'unknown', serial: access.system.serialNumber });
+    if (system?.nexa) await this.start();
+  }
+
   async removeAccount(): Promise<void> {
     const access = valueOf(this.signIn);
     if (!access || access.is === 'unknown') return;
     const { system, isOwner } = access;
     await this.accounts.remove(system);
+    this.forget({ is: 'missing', system: { ...system, nexa: null }, isOwner });
+  }
+
+  private forget(now: Access): void {
     this.turn++;
-    this.signIn.update(() => ({ is: 'missing', system: { ...system, nexa: null }, isOwner }));
+    this.signIn.update(() => now);
     this.leave();
   }
 

@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs';
 import { appear, click, enterPage, find, settle, told } from '#testing/page';
 import { EncryptionService } from '#core/encryption.service';
 import { FirebaseService } from '#core/firebase.service';
@@ -27,6 +28,7 @@ const nexa = {
   order: vi.fn(),
 };
 const firebase = { updateNexaInSystem: vi.fn(async () => undefined) };
+const changes = new Subject<{ records: SystemRecord[]; isCurrent: boolean }>();
 let stream: EventListener;
 const logins: object[] = [];
 
@@ -37,7 +39,7 @@ async function open(fields: Partial<SystemRecord> = { nexa: { email: 'n@example.
   const providers = [
     { provide: NexaService, useValue: nexa },
     { provide: FirebaseService, useValue: firebase },
-    { provide: InvitationService, useValue: { findSystem: async () => system(fields) } },
+    { provide: InvitationService, useValue: { findSystem: async () => system(fields), getSystemBySerialNumber: () => changes } },
     // The key holds 8 characters.
     {
       provide: EncryptionService,
@@ -121,6 +123,21 @@ it('keeps no password on the phone, and writes none that could not be read again
   await click(page, 'app-busy-button ion-button', 'Add Nexa account');
   expect(firebase.updateNexaInSystem.mock.calls).toEqual([['home', { email: 'n@example.com', password: 'cipher of 5' }]]);
   expect(stateOf(page)).toBe('Off');
+});
+
+it.each([
+  ['the owner takes the account away', [system({ nexa: null })], 'Add Nexa account'],
+  ['somebody has to leave the home', [], 'AABB System not found'],
+])('commands nothing any more after %s', async (_, records, text) => {
+  const nexa = { email: 'n@example.com', password: 'cipher' };
+  const page = await open({ nexa }, 'jonas');
+  changes.next({ records: [system({ nexa, contractState: 'Other' })], isCurrent: true });
+  await settle();
+  expect(stateOf(page)).toBe('Off');
+  changes.next({ records, isCurrent: true });
+  await settle();
+  expect(page.querySelector('.tile')).toBeNull();
+  expect(page.textContent).toContain(text);
 });
 
 it.each([
