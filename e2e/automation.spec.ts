@@ -226,7 +226,9 @@ test('what is away is said where it belongs, and hinders nothing else', async ({
   await openEntry(page, 'Arm');
   await expect(button(page, 'Boathouse')).toBeVisible();
   await button(page, 'Close').click();
+  await expect(page.locator('app-automation-picker')).toHaveCount(0);
   await button(page, 'Close').click();
+  await page.locator('ion-alert', { hasText: 'Leave without saving?' }).getByRole('button', { name: 'Yes' }).click();
 
   await clouds.change({
     powermanage: { servers: { 'pm9.example.com': { userTokens: null, sessions: null, accounts: { 'anna@example.com': { password: 'Changed1' } } } } },

@@ -1,5 +1,6 @@
 import { actionsOn, draftOf, happening, newRule, schedule, statesOf, timeWindow, writeRule, type RuleDraft } from './draft.ts';
 import { ELEMENT_SOURCES, offeredBy, type ElementSource, type Part, type Use } from './element-sources.ts';
+import { RuleBuilderService } from './rule-builder.service.ts';
 import type { AutomationCatalogRecord, Element, Status } from './rule.ts';
 
 const FRIDAY = new Date('2024-05-03T06:00:00Z'); // 08:00 in Oslo
@@ -183,6 +184,15 @@ it('changes in a stored rule only what was chosen, and keeps what it does not kn
   expect(later).toStrictEqual({ ...stored, trigger: { ...stored.trigger, nextDate: '2024-05-10T05:30:00.000Z' } });
   const without = writeRule({ condition: null }, stored, FRIDAY);
   expect(without).toStrictEqual({ ...stored, conditions: { all: [], timezone: 'Europe/Oslo' } });
+});
+
+it('stores what people see, whatever another phone has made of the rule meanwhile', () => {
+  const builder = new RuleBuilderService();
+  const shown = writeRule({ trigger: PARTS[0]![1].trigger, actions: output }, newRule(), FRIDAY);
+  builder.initializeNewRule(shown);
+  builder.choose({ trigger: PARTS[2]![1].trigger });
+  const meanwhile = writeRule({ actions: actionsOn(entry('CROW', 'AREA', 'DISARM'), [door]) }, { ...shown, disabled: true }, FRIDAY);
+  expect(builder.getRule(meanwhile)).toStrictEqual({ ...shown, trigger: PARTS[2]![1].trigger, disabled: true });
 });
 
 it('reads of a strange rule what it can', () => {

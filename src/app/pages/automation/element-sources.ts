@@ -94,7 +94,7 @@ export const ELEMENT_SOURCES = {
       ask(async panel => {
         const { partitions } = PanelInfo.parse(panel.type === 'tyco' ? await sdk.getPanelInfoTyco(panel.tyco) : {});
         const all = partitions ?? [];
-        return all.filter(({ id }) => id !== WHOLE || all.length === 1).map(({ id, name }) => ({ id, name: name || String(id) }));
+        return all.filter(({ id }) => id !== WHOLE || all.length === 1).map(({ id, name }) => ({ id, name: name || (id === WHOLE ? 'ALL' : String(id)) }));
       }),
     // The engine hears of the whole panel under another number than the one by which it is commanded.
     as: ({ id, name }, _, use) => ({ id: use === 'trigger' && id === WHOLE ? 0 : id, name }),

@@ -5,15 +5,19 @@ import type { AutomationRuleRecord } from './rule.ts';
 /** The rule that the wizard puts together. */
 @Injectable()
 export class RuleBuilderService {
+  private opened = newRule();
   private readonly before = signal<RuleDraft>({});
   private readonly chosen = signal<RuleDraft>({});
 
   /** As people see it. */
   readonly draft = computed<RuleDraft>(() => ({ ...this.before(), ...this.chosen() }));
 
+  readonly hasChanges = computed(() => Object.keys(this.chosen()).length > 0);
+
   /** Without a rule: a new one. */
   initializeNewRule(rule?: Partial<AutomationRuleRecord>): void {
-    this.before.set(draftOf(rule ?? newRule()));
+    this.opened = { ...newRule(), ...rule };
+    this.before.set(draftOf(this.opened));
     this.chosen.set({});
   }
 
@@ -26,8 +30,12 @@ export class RuleBuilderService {
     this.choose({ condition: null });
   }
 
-  /** The document to store. Of an edited rule only what was chosen here goes into the record as it is now. */
+  /**
+   * The document to store, with the record as it is now. Another phone may have changed what the rule does: then the home would
+   * do something that nobody has seen together with this trigger. So all three parts are those on the screen.
+   */
   getRule(record = newRule()): AutomationRuleRecord {
-    return writeRule(this.chosen(), record, new Date());
+    const { trigger, conditions, event } = this.opened;
+    return writeRule(this.chosen(), { ...record, trigger, conditions, event }, new Date());
   }
 }

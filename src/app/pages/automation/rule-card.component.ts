@@ -94,7 +94,7 @@ export class RuleCardComponent {
     const { trigger, actions, condition } = this.draft();
     return !!trigger && !!actions && condition !== undefined;
   });
-  protected readonly icon = computed(() => PICTURES.find(([words]) => words.test(this.draft().actions?.[0]?.function ?? ''))?.[1] ?? 'flash');
+  protected readonly icon = computed(() => PICTURES.find(([words]) => this.draft().actions?.some(action => words.test(action.function)))?.[1] ?? 'flash');
   protected readonly whenIcon = computed<IconName>(() => {
     const { trigger } = this.draft();
     if (!trigger || !isSchedule(trigger)) return 'flash-outline';

@@ -3,7 +3,7 @@ import type { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import type { RuleDraft } from './draft.ts';
 import { sunModeOf } from './next-run.ts';
-import { isSchedule, isTimeWindow, type Condition, type Happening, type Schedule } from './rule.ts';
+import { isSchedule, isTimeWindow, type Action, type Condition, type DeviceStates, type Happening, type Schedule } from './rule.ts';
 
 type Texts = Pick<TranslatePipe, 'transform' | 'word'>;
 
@@ -27,6 +27,11 @@ function happeningText(tp: Texts, { name: { action, device, state } }: Pick<Happ
   return `${tp.word(action)} (${state ? `${tp.word(state)}: ` : ''}${device})`;
 }
 
+// The wizard makes rules that do one thing, under one condition. Others may hold more, and nothing of it may go unsaid.
+const each = (texts: readonly string[]) => [...new Set(texts)].join(', ');
+const actionText = (tp: Texts, actions: readonly Action[]) => each(actions.map(({ function: name }) => tp.word(name)));
+const statesText = (tp: Texts, { all }: DeviceStates) => each(all.map(state => happeningText(tp, state)));
+
 /** The three lines of a rule while people put it together. Empty: nothing was chosen. */
 export function wizardTexts(tp: Texts, { trigger, actions, condition }: RuleDraft): Record<keyof RuleDraft, string> {
   const zone = (timezone: string) => ` · ${lower(tp, 'TIMEZONE')}: ${timezone}`;
@@ -36,13 +41,13 @@ export function wizardTexts(tp: Texts, { trigger, actions, condition }: RuleDraf
     return `${tp.transform(mode ? SUN[mode] : 'SCHEDULE')} (${timeOf(schedule)}) · ${lower(tp, 'REPEAT')}: ${days}${zone(schedule.timezone)}`;
   };
   const onlyIf = (condition: Condition) => {
-    if (!isTimeWindow(condition)) return happeningText(tp, condition.all[0]!);
+    if (!isTimeWindow(condition)) return statesText(tp, condition);
     const [start, end, days] = condition.all;
     return `${tp.transform('SCHEDULE')} (${start.value} - ${end.value}) · ${daysText(tp, days.value, ',')}${zone(condition.timezone)}`;
   };
   return {
     trigger: !trigger ? '' : isSchedule(trigger) ? when(trigger) : happeningText(tp, trigger),
-    actions: actions?.length ? `${tp.word(actions[0]!.function)} (${actions.map(({ deviceName }) => deviceName).join(', ')})` : '',
+    actions: actions?.length ? `${actionText(tp, actions)} (${actions.map(({ deviceName }) => deviceName).join(', ')})` : '',
     condition: condition ? onlyIf(condition) : '',
   };
 }
@@ -63,12 +68,12 @@ export function cardTexts(tp: Texts, { trigger, actions, condition }: RuleDraft,
   const onlyIf = () => {
     if (condition === null) return tp.transform('NONE');
     if (!condition) return unknown;
-    if (!isTimeWindow(condition)) return happeningText(tp, condition.all[0]!);
+    if (!isTimeWindow(condition)) return statesText(tp, condition);
     const [start, end, days] = condition.all;
     return `${tp.transform('SCHEDULE')} (${start.value} - ${end.value} · ${daysText(tp, days.value, ', ')})`;
   };
   return {
-    title: actions ? tp.word(actions[0]!.function) : unknown,
+    title: actions ? actionText(tp, actions) : unknown,
     devices: actions?.map(({ deviceName }) => deviceName).join(', ') ?? '',
     when: when(),
     condition: `${tp.transform('CONDITION')}: ${onlyIf()}`,

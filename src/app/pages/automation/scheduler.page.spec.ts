@@ -26,13 +26,15 @@ async function enter(): Promise<HTMLElement> {
 
 it('shows the rules of others though the own ones cannot be read, and offers a retry', async () => {
   scheduler.getAutomations.mockRejectedValueOnce(new Error('offline')).mockResolvedValue([rule('1', 'Lamp')]);
+  const heater = rule('2', 'Heater');
+  heater.event.params.actions.push({ type: 'CROW', function: 'DISARM', deviceId: 2, deviceName: 'House' }); // nor is that hidden
   scheduler.getAllAutomationsForPanel.mockResolvedValue([
-    { ...rule('2', 'Heater'), uid: 'jonas', user: 'Jonas Berg' },
+    { ...heater, uid: 'jonas', user: 'Jonas Berg' },
     { id: '3', trigger: { type: 'schedule' }, uid: 'gone', user: '' },
   ]);
   const page = await enter();
   expect(page.textContent).toContain('Failed to connect');
-  expect(page.textContent).toMatch(/Heater.*Zone state \(Open: Door\).*Jonas Berg.*Unknown.*Trigger: Unknown/s);
+  expect(page.textContent).toMatch(/Switch on, Disarm.*Heater, House.*Zone state \(Open: Door\).*Jonas Berg.*Unknown.*Trigger: Unknown/s);
   await click(page, 'app-load-failed ion-button');
   expect(page.textContent).toContain('Lamp');
 });

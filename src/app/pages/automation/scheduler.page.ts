@@ -74,8 +74,8 @@ export class SchedulerPage implements ViewWillEnter {
   protected async openWizard(rule?: FoundRule): Promise<void> {
     const [panelId, uid] = await this.own();
     const outcome = await this.modals.open(CreatePresetPage, { panelId, uid, editedPreset: rule }, { cssClass: 'fullSizeModal' });
-    await this.activePresets.run(); // also when it was left: a save that failed may have worked
     if (outcome === 'SUCCESS') this.say('PRESET_ADDED');
+    await this.activePresets.run(); // also when it was left: a save that failed may have worked
   }
 
   protected readonly switchPreset =
