@@ -4,7 +4,6 @@ import { ActivatedRoute } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { Device } from '#platform/device';
 import { LoggerService } from '#core/logger.service';
@@ -16,7 +15,7 @@ import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { ValidationPatterns } from '#core/validation-patterns';
 import { BusyButtonComponent } from '#ui/busy-button.component';
-import { PasswordFieldComponent } from '#ui/password-field.component';
+import { NewPasswordComponent, newPassword } from '#ui/new-password.component';
 import { AccountHeadComponent } from './account-head.component.ts';
 import { Registration } from './registration.ts';
 
@@ -25,18 +24,7 @@ import { Registration } from './registration.ts';
   selector: 'app-registration',
   templateUrl: './registration.page.html',
   styleUrl: './account.css',
-  imports: [
-    AccountHeadComponent,
-    BusyButtonComponent,
-    IonButton,
-    IonCheckbox,
-    IonContent,
-    IonIcon,
-    IonInput,
-    PasswordFieldComponent,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [AccountHeadComponent, BusyButtonComponent, IonButton, IonCheckbox, IonContent, IonInput, NewPasswordComponent, ReactiveFormsModule, TranslatePipe],
 })
 export class RegistrationPage {
   private readonly logger = inject(LoggerService);
@@ -50,8 +38,8 @@ export class RegistrationPage {
   protected readonly keyboardIsVisible = signal(false);
   protected readonly regForm = new FormGroup({
     email: requiredText(Validators.pattern(ValidationPatterns.email)),
-    password: requiredText(Validators.pattern(ValidationPatterns.password)),
-    passwordConfirm: requiredText(Validators.pattern(ValidationPatterns.password)),
+    password: newPassword(),
+    passwordConfirm: newPassword(),
     firstname: requiredText(),
     lastname: requiredText(),
     terms: new FormControl(false, { nonNullable: true, validators: Validators.requiredTrue }),
@@ -84,10 +72,6 @@ export class RegistrationPage {
   protected async termsModal(): Promise<void> {
     const { TermsAndConditionsPage } = await import('./terms-and-conditions.page.ts');
     await this.modals.open(TermsAndConditionsPage, {}, { cssClass: 'almostFullSizeModal' });
-  }
-
-  protected showPwInfo(): void {
-    this.logger.showToast(this.tp.transform('PW_REQUIREMENTS'), 7500, 'top');
   }
 
   protected async navigateToLoginPage(): Promise<void> {

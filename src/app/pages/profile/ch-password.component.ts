@@ -1,6 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonIcon } from '@ionic/angular/ion-icon';
+import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { AuthService } from '#core/auth.service';
 import { carryOutOnce } from '#core/carry-out-once';
 import { EncryptionService } from '#core/encryption.service';
@@ -12,8 +11,8 @@ import { ownModal } from '#core/modals';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
-import { ValidationPatterns } from '#core/validation-patterns';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { NewPasswordComponent, newPassword } from '#ui/new-password.component';
 import { PasswordFieldComponent } from '#ui/password-field.component';
 
 const FAILURES: [...Meaning[], Meaning] = [
@@ -31,20 +30,10 @@ const FAILURES: [...Meaning[], Meaning] = [
   template: `
     <app-modal-frame [heading]="'CHANGE_PASSWORD' | tp" [formGroup]="chForm" [save]="changePw">
       <app-password-field [control]="chForm.controls.oldPw" [label]="'CURRENT_PW' | tp" [errorText]="'FIELD_REQUIRED' | tp" />
-      <app-password-field autocomplete="new-password" [control]="chForm.controls.password" [label]="'NEW_PASSWORD' | tp" [errorText]="'PW_REQUIREMENTS' | tp">
-        <button slot="end" type="button" class="icon-button" [attr.aria-label]="'INFORMATION' | tp" (click)="showPwInfo()">
-          <ion-icon name="information-circle-outline" aria-hidden="true" />
-        </button>
-      </app-password-field>
-      <app-password-field
-        autocomplete="new-password"
-        [control]="chForm.controls.passwordConfirm"
-        [label]="'CONFIRM_NEW_PW' | tp"
-        [errorText]="(chForm.controls.password.valid ? 'PW_NOT_MATCH' : 'PW_REQUIREMENTS') | tp"
-      />
+      <app-new-password label="NEW_PASSWORD" againLabel="CONFIRM_NEW_PW" [password]="chForm.controls.password" [again]="chForm.controls.passwordConfirm" />
     </app-modal-frame>
   `,
-  imports: [IonIcon, ModalFrameComponent, PasswordFieldComponent, ReactiveFormsModule, TranslatePipe],
+  imports: [ModalFrameComponent, NewPasswordComponent, PasswordFieldComponent, ReactiveFormsModule, TranslatePipe],
 })
 export class ChPasswordComponent {
   readonly own = ownModal();
@@ -58,8 +47,8 @@ export class ChPasswordComponent {
   readonly email = input.required<string>();
 
   protected readonly chForm = new FormGroup({
-    password: requiredText(Validators.pattern(ValidationPatterns.password)),
-    passwordConfirm: requiredText(Validators.pattern(ValidationPatterns.password)),
+    password: newPassword(),
+    passwordConfirm: newPassword(),
     /** Older ones needn't fit today's pattern. */
     oldPw: requiredText(),
   });
@@ -71,7 +60,10 @@ export class ChPasswordComponent {
     const { password, passwordConfirm, oldPw } = this.chForm.getRawValue();
     if (password !== passwordConfirm) return this.tell('PW_NOT_MATCH', 2500);
     try {
-      await this.change(oldPw, password);
+      const encrypted = await this.encryption.encrypt(password);
+      // The backend would take any length, but the account's record couldn't hold it.
+      if (!encrypted) return this.tell('PW_TOO_LONG', 2500);
+      await this.change(oldPw, password, encrypted);
     } catch (error) {
       const { text, duration } = meaningOf(error, FAILURES);
       return this.logger.tell(error, text, duration, text === 'LOGIN_TEMP_BLOCKED_RESET_PW' ? 'bottom' : 'top');
@@ -81,9 +73,8 @@ export class ChPasswordComponent {
   };
 
   /** Whatever can fail comes before the change. */
-  private async change(oldPw: string, password: string): Promise<void> {
+  private async change(oldPw: string, password: string, encrypted: string): Promise<void> {
     const email = this.email();
-    const encrypted = await this.encryption.encrypt(password);
     const signInWithNew = () => this.auth.firebaseAuth(email, password);
     const { uid } = await this.auth.firebaseAuth(email, oldPw).catch(error => {
       if (!this.isInDoubt) throw error;
@@ -94,10 +85,6 @@ export class ChPasswordComponent {
     await this.carryOut(() => this.firebase.changePassword(password), signInWithNew);
     // The password is changed whatever comes of this: the next sign-in writes it, too.
     await this.firebase.updateUserPwInAuthentications_v2(uid, encrypted).catch(error => this.logger.handleError(error));
-  }
-
-  protected showPwInfo(): void {
-    this.tell('PW_REQUIREMENTS', 7500);
   }
 
   private tell(text: TextKey, duration: number): void {
