@@ -103,7 +103,13 @@ it.each<[string, Partial<SignIn>, names: Partial<AccountRecord>]>([
 });
 
 it.each<[string, AccountRecord | Error | undefined, SignIn, outcome: string, toast: string[]]>([
-  ['there is no record for a password', undefined, withPassword('Demo1234'), 'failed', ['Invalid e-mail or password!']],
+  [
+    'there is no record for a password',
+    undefined,
+    withPassword('Demo1234'),
+    'failed',
+    ['Invalid e-mail or password!', 'If both are right, your registration was never finished: sign up again with the same password.'],
+  ],
   ['the record of a remembered user is gone', undefined, { ...withGoogle, method: 'REMEMBER_ME(GOOGLE)' }, 'failed', []],
   ['the record may not be read', Object.assign(new Error(), { code: 'permission-denied' }), withGoogle, 'failed', ['Something went wrong']],
   [

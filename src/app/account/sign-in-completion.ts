@@ -51,7 +51,11 @@ export class SignInCompletion {
       const found = await this.auth.getUserFromDbByEmail_v2(signIn.email, signIn.user.uid);
       const isNew = !found && !isAutomatic && !signIn.password;
       if (!found && !isNew) {
-        if (signIn.password) this.logger.showToast(this.tp.transform('INVALID_EMAIL_OR_PW'), 2000, 'top');
+        if (signIn.password) {
+          this.logger.showToast(this.tp.transform('INVALID_EMAIL_OR_PW'), 2000, 'top');
+          // Nothing is wrong with either, and nothing else would help: a new password can't be asked for without a record.
+          this.logger.showToast(this.tp.transform('REGISTRATION_UNFINISHED'), 7000, 'top');
+        }
         return 'failed';
       }
       const record = found ? await this.withTypedPassword(found, signIn.password) : await this.createRecord(signIn);
