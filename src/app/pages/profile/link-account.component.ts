@@ -43,7 +43,7 @@ const APPLE: Row = { provider: LoginProvider.APPLE, name: 'Apple', icon: 'logo-a
             <ion-label>
               <h3>{{ row.name }}</h3>
             </ion-label>
-            @if (work.running() === row.provider) {
+            @if (work.running() === row.provider || (!linkedProviders() && !isUnknown(records))) {
               <ion-spinner slot="end" name="crescent" color="secondary" [attr.aria-label]="'PLEASE_WAIT' | tp" />
             } @else if (linkedProviders(); as linked) {
               @let isLinked = linked.includes(row.provider);

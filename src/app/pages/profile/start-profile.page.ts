@@ -9,6 +9,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Store } from '#platform/store';
@@ -67,6 +68,7 @@ const text = () => new FormControl('', { nonNullable: true });
     IonInput,
     IonItem,
     IonLabel,
+    IonSpinner,
     IonTitle,
     IonToolbar,
     LoadFailedComponent,
