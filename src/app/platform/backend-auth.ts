@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { Observable } from 'rxjs';
+import { Observable, defer, map, switchMap } from 'rxjs';
 import type { User } from './firebase-auth.ts';
 
 export interface BackendUser {
@@ -28,9 +28,18 @@ const toUser = (user: User): BackendUser => ({
 @Injectable({ providedIn: 'root' })
 export class BackendAuth {
   /** The signed-in user or null, at once and at each sign-in and sign-out. */
-  readonly user$ = this.follow(sdk => emit => sdk.onAuthStateChanged(sdk.auth, emit.next, emit.error));
-  /** As `user$`, and also at each change of the ID token. */
-  readonly token$ = this.follow(sdk => emit => sdk.onIdTokenChanged(sdk.auth, emit.next, emit.error));
+  readonly user$: Observable<BackendUser | null> = defer(load).pipe(
+    switchMap(({ auth, onAuthStateChanged }) => {
+      return new Observable<User | null>(observer =>
+        onAuthStateChanged(
+          auth,
+          user => observer.next(user),
+          error => observer.error(error),
+        ),
+      );
+    }),
+    map(user => user && toUser(user)),
+  );
 
   async currentUser(): Promise<BackendUser | null> {
     const { auth } = await load();
@@ -81,35 +90,8 @@ export class BackendAuth {
     await updatePassword(auth.currentUser, password);
   }
 
-  /** The change happens when the link in a mail to the new address is opened. */
-  async changeEmail(email: string): Promise<void> {
-    const { auth, verifyBeforeUpdateEmail } = await load();
-    if (!auth.currentUser) throw new Error('Nobody is signed in');
-    await verifyBeforeUpdateEmail(auth.currentUser, email);
-  }
-
   async signOut(): Promise<void> {
     const { auth, signOut } = await load();
     await signOut(auth);
-  }
-
-  private follow(
-    start: (sdk: Awaited<ReturnType<typeof load>>) => (emit: { next: (user: User | null) => void; error: (error: Error) => void }) => () => void,
-  ): Observable<BackendUser | null> {
-    return new Observable(observer => {
-      let isOver = false;
-      let end = () => undefined as void;
-      load().then(
-        sdk => {
-          if (isOver) return;
-          end = start(sdk)({ next: user => observer.next(user && toUser(user)), error: error => observer.error(error) });
-        },
-        error => observer.error(error),
-      );
-      return () => {
-        isOver = true;
-        end();
-      };
-    });
   }
 }

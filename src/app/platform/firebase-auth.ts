@@ -9,12 +9,10 @@ import {
   initializeAuth,
   linkWithCredential,
   onAuthStateChanged,
-  onIdTokenChanged,
   signInWithCredential,
   signInWithEmailAndPassword,
   signOut,
   updatePassword,
-  verifyBeforeUpdateEmail,
   type AuthCredential,
   type User,
 } from 'firebase/auth';
@@ -26,17 +24,7 @@ const local = await localClouds();
 export const auth = initializeAuth(firebaseApp, { persistence: [indexedDBLocalPersistence, browserLocalPersistence] });
 if (local) connectAuthEmulator(auth, `http://localhost:${local.auth}`, { disableWarnings: true });
 
-export {
-  createUserWithEmailAndPassword,
-  linkWithCredential,
-  onAuthStateChanged,
-  onIdTokenChanged,
-  signInWithCredential,
-  signInWithEmailAndPassword,
-  signOut,
-  updatePassword,
-  verifyBeforeUpdateEmail,
-};
+export { createUserWithEmailAndPassword, linkWithCredential, onAuthStateChanged, signInWithCredential, signInWithEmailAndPassword, signOut, updatePassword };
 export type { User };
 
 /** The proof of a Google or Apple sign-in, in the form that the backend takes. */
