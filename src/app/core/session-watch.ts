@@ -26,14 +26,17 @@ export class SessionWatch {
     // The SDK signs the user out by itself when a new ID token is refused, and only then: a lost connection changes nothing.
     inject(AuthService)
       .authStateCheck.pipe(retry({ delay: () => timer(PATIENCE) }))
-      .subscribe(user => void (user || this.followBackend()));
+      .subscribe(user => void this.followBackend(user?.uid));
   }
 
   private async followOtherTabs(): Promise<void> {
     if (this.account.hasBegun && !(await this.account.current())) await this.logout.leaveTab();
   }
 
-  private async followBackend(): Promise<void> {
-    if (await this.account.current()) await this.logout.expire();
+  private async followBackend(uid: string | undefined): Promise<void> {
+    const user = await this.account.current();
+    if (!user || user.uid === uid) return;
+    // The tabs share the backend's sign-in: in another one somebody else has just registered, and gets nothing of this person's.
+    await (uid ? this.logout.leaveTab() : this.logout.expire());
   }
 }
