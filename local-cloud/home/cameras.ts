@@ -9,16 +9,12 @@ import { FLAT, HOME, UNREGISTERED_HUB } from './home.ts';
 /** Of every camera. */
 export const CAMERA_PASSWORD = 'Camera1234';
 
-const BATTERY_DOORBELL = 'WLAN,MotionDetect,AlarmMD,Electric,Dormant,CallAbility,SCCode';
+/** Runs on a battery. */
+const A_DOORBELL = { deviceModel: 'DB-61', ability: 'WLAN,MotionDetect,AlarmMD,Electric,Dormant,CallAbility,SCCode', status: 'sleep' } as const;
 
+/** What isn't said here is as usual: see `completed` in the cameras' state. */
 export const CAMERAS: Readonly<Record<string, Partial<Camera>>> = {
-  '7A0C1LIV0001': {
-    name: 'Living room',
-    deviceModel: 'IPC-C22',
-    accounts: [HOME.serial],
-    safetyCode: 'L1V2R3',
-    channels: [{ channelId: '0', channelName: 'Living room', status: 'online' }],
-  },
+  '7A0C1LIV0001': { name: 'Living room', accounts: [HOME.serial], safetyCode: 'L1V2R3' },
   '7A0C2YRD0002': {
     name: 'Garden',
     deviceModel: 'IPC-F46',
@@ -30,51 +26,32 @@ export const CAMERAS: Readonly<Record<string, Partial<Camera>>> = {
     ],
   },
   '7A0C3BEL0003': {
+    ...A_DOORBELL,
     name: 'Front door',
-    deviceModel: 'DB-61',
     accounts: [HOME.serial],
     safetyCode: 'D1R2B3',
-    ability: BATTERY_DOORBELL,
-    status: 'sleep',
     batteries: [{ type: 'battery', litElec: '64' }],
     channels: [{ channelId: '0', channelName: 'Front door', status: 'online', isOutside: true }],
   },
-  '7A0C4FLT0004': {
-    name: 'Hallway',
-    deviceModel: 'IPC-C22',
-    accounts: [FLAT.serial],
-    safetyCode: 'H1A2L3',
-    channels: [{ channelId: '0', channelName: 'Hallway', status: 'online' }],
-  },
-  '7A0C5FLT0005': {
-    name: 'Flat door',
-    deviceModel: 'DB-61',
-    accounts: [FLAT.serial],
-    safetyCode: 'F1L2T3',
-    ability: BATTERY_DOORBELL,
-    status: 'sleep',
-    batteries: [{ type: 'battery', litElec: '18' }],
-    channels: [{ channelId: '0', channelName: 'Flat door', status: 'online' }],
-  },
+  '7A0C4FLT0004': { name: 'Hallway', accounts: [FLAT.serial], safetyCode: 'H1A2L3' },
+  '7A0C5FLT0005': { ...A_DOORBELL, name: 'Flat door', accounts: [FLAT.serial], safetyCode: 'F1L2T3', batteries: [{ type: 'battery', litElec: '18' }] },
 };
-
-const NEW = { boundBy: null, channels: undefined } as const;
 
 /** Bought, but in nobody's list yet. Their labels stand in the README. */
 export const SHELF: Readonly<Record<string, Partial<Camera>>> = {
-  '8N0A1CBL0001': { ...NEW, name: 'Garage', safetyCode: 'CBL1A2B3', joins: { mode: 'LAN', isInNetwork: true } },
-  '8N0A2PWD0002': { ...NEW, name: 'Cellar', ability: 'WLAN,MotionDetect,Auth', joins: { mode: 'LAN', isInNetwork: true } },
+  '8N0A1CBL0001': { boundBy: null, name: 'Garage', safetyCode: 'CBL1A2B3', joins: { mode: 'LAN', isInNetwork: true } },
+  '8N0A2PWD0002': { boundBy: null, name: 'Cellar', ability: 'WLAN,MotionDetect,Auth', joins: { mode: 'LAN', isInNetwork: true } },
   '8N0A3SND0003': {
-    ...NEW,
+    boundBy: null,
     name: 'Attic',
     ability: 'WLAN,MotionDetect,Auth',
     status: 'offline',
     joins: { mode: 'SoundWave,SmartConfig', needsPassword: true },
   },
-  '8N0A4HOT0004': { ...NEW, name: 'Balcony', deviceModel: 'IPC-H12', safetyCode: 'HOT4C5D6', status: 'offline', joins: { mode: 'SoftAP' } },
-  '8N0A5OTH0005': { ...NEW, name: 'Second-hand', boundBy: 'others' },
+  '8N0A4HOT0004': { boundBy: null, name: 'Balcony', deviceModel: 'IPC-H12', safetyCode: 'HOT4C5D6', status: 'offline', joins: { mode: 'SoftAP' } },
+  '8N0A5OTH0005': { name: 'Second-hand', boundBy: 'others' },
   '8N0A6STU0006': { name: 'Studio', accounts: [UNREGISTERED_HUB.serial], safetyCode: 'STU6E7F8' },
-  '8N0A7OLD0007': { ...NEW, name: 'Old recorder', joins: { mode: 'LAN', isInNetwork: true, isUnknown: true } },
+  '8N0A7OLD0007': { boundBy: null, name: 'Old recorder', joins: { mode: 'LAN', isInNetwork: true, isUnknown: true } },
 };
 
 const [LIVING_ROOM, GARDEN, DOORBELL] = Object.keys(CAMERAS) as [string, string, string];
