@@ -1,6 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import type { HttpFailure } from '#platform/http-request';
 import { AppLog } from './app-log.ts';
+import { isOffline } from './failure-text.ts';
 import type { Message } from './markup.ts';
 import { Overlays, type ToastColor } from './overlays.ts';
 import { SessionService, type OpenPanel } from './session.service.ts';
@@ -82,7 +83,8 @@ export class LoggerService {
     if (!showAlert) return;
     const { code, header, error } = reported(err);
     const inner = typeof error === 'object' && error !== null ? (error as { error_message?: unknown; error?: unknown }) : undefined;
-    const detail = inner ? inner.error_message || inner.error || this.tp.transform('SOMETHING_WRONG') : message;
+    const reason = isOffline(err) ? this.tp.transform('FAILED_CONNECT') : message;
+    const detail = inner ? inner.error_message || inner.error || this.tp.transform('SOMETHING_WRONG') : reason;
     await this.overlays.showAlert(shown(code || header || this.tp.transform('ERROR')), overrideMessage || shown(detail));
   }
 

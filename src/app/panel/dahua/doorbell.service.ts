@@ -5,6 +5,7 @@ import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
 
+const GONE = 'DEVICE_NOT_AVAILABLE';
 type Ring = Pick<PushPayload, 'mac' | 'deviceId' | 'channelId'>;
 
 /** Somebody rings, at the open panel or at another one: opens the live picture of that door. */
@@ -25,7 +26,7 @@ export class Doorbell {
       await this.phone.hasPlugin();
       if (this.phone.canPlay()) await this.handleDeviceCallEvent(mac, deviceId, channelId);
     } catch (error) {
-      await this.logger.handleError(error, true, this.tp.word((error as Error).message));
+      await this.logger.handleError(error, true, (error as Error).message === GONE ? this.tp.word(GONE) : undefined);
     } finally {
       this.answering.delete(door);
     }
@@ -36,7 +37,7 @@ export class Doorbell {
     const { found, failure } = await cameras.getDevicesList();
     const camera = found.find(camera => camera.deviceId === deviceId);
     const channel = camera?.channels.find(channel => channel.channelId === channelId);
-    if (!camera || !channel) throw failure ?? new Error('DEVICE_NOT_AVAILABLE');
+    if (!camera || !channel) throw failure ?? new Error(GONE);
     await cameras.openDevicePlay(camera, channel, true);
   }
 }

@@ -147,7 +147,7 @@ export class DeviceAddComponent implements OnInit {
         const text = await this.scanner.scan('any');
         if (text) await this.pairing.read(text);
       } catch (error) {
-        await this.logger.handleError(error, !this.logger.isTold(error));
+        await this.logger.handleError(error, true);
       }
     });
   }

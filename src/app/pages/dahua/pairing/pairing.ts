@@ -41,8 +41,9 @@ export class Pairing {
 
   /** Fails when the text is no camera's. */
   async read(text: string): Promise<void> {
-    const { sn, mode, sc, nc } = await this.order(sdk => sdk.parseQRcode(text));
-    if (!sn) throw new Error('The label names no camera');
+    const label = await this.cameras.ask(sdk => this.state.quietly(() => sdk.parseQRcode(text)));
+    if (!label?.sn) throw new Error(this.tp.transform('INVALID_CODE'));
+    const { sn, mode, sc, nc } = label;
     const given = (value: string | null | undefined) => (value && !value.includes('null') ? value : '');
     this.state.label.set({ serial: sn.toUpperCase(), model: mode ?? '', safetyCode: given(sc), networkCode: given(nc) });
     this.state.log('DAHUA_QR_SCANRESULT', { scanResult: { sn, mode, nc } });
