@@ -2,11 +2,16 @@ import { inject } from '@angular/core';
 import { catchError, from, map, switchMap, throwError, type Observable } from 'rxjs';
 import { CameraPhone } from '#platform/camera-phone';
 import { SETTINGS } from '#platform/settings';
+import { within } from '#core/within';
 import { OPERATIONS, type Holder, type Operation, type Operations } from './camera-operations.ts';
 import { FoundCamera } from './camera-records.ts';
 import { CameraFailure, Easy4ipService } from './easy4ip.service.ts';
 
 const { cameraAppId, cameraAppSecret, cameraPlatformUrl } = SETTINGS;
+/** Milliseconds. The plugin says nothing of a camera that never answers. */
+const PATIENCE = 60_000;
+/** Screens of its own, which may answer only when people close them. */
+const SCREENS = ['openDevicePlay', 'openDeviceDetail'];
 const PERMISSIONS = 'Alarm,Config,Ptz,Capture,Upgrade,Format,Real,RecordReplay,Talk,DevControl';
 
 /** One for each panel's account: it holds the tokens, in memory alone. */
@@ -72,11 +77,9 @@ class Caller {
   }
 
   private async askPhone(operation: string, values: readonly unknown[]): Promise<unknown> {
-    try {
-      return await (await this.phone.cameras()).call(operation, values);
-    } catch (text) {
-      throw failureOf(text);
-    }
+    const cameras = await this.phone.cameras();
+    const answer = cameras.call(operation, values).catch(text => Promise.reject(failureOf(text)));
+    return SCREENS.includes(operation) ? answer : within(PATIENCE, answer);
   }
 
   private askPlatform(name: string, { takes, sends = takes, method = name, token, webToken = token, fixed }: Operation, values: readonly unknown[]) {
