@@ -8,6 +8,12 @@ const word = z.catch(z.string(), '');
 /** Some cameras give numbers as texts. */
 const number = z.pipe(z.union([z.string(), z.number()]), z.transform(Number));
 const text = z.nullish(z.string());
+/** The platform leaves the answer out when there is nothing to tell. */
+const mayBeNothing = <Shape extends z.core.$ZodLooseShape>(shape: Shape) =>
+  z.pipe(
+    z.transform((reply: unknown) => (typeof reply === 'object' && reply) || {}),
+    z.looseObject(shape),
+  );
 
 // ── Cameras ──
 
@@ -168,8 +174,8 @@ export const FirmwareVersions = z.looseObject({
   deviceVersionList: z.array(z.looseObject({ version: text, canBeUpgrade: any, upgradeInfo: z.nullish(z.looseObject({ version: text, description: text })) })),
 });
 export type FirmwareVersions = z.infer<typeof FirmwareVersions>;
-/** "idle", "downloading" or "upgrading", from 0 to 100. */
-export const UpgradeProgress = z.looseObject({ status: word, percent: z.catch(number, 0) });
+/** "idle", "downloading" or "upgrading", from 0 to 100; not every answer tells how far. */
+export const UpgradeProgress = z.looseObject({ status: word, percent: z.nullish(number) });
 export type UpgradeProgress = z.infer<typeof UpgradeProgress>;
 
 export const CameraWifi = z.looseObject({
@@ -181,7 +187,7 @@ export const CameraWifi = z.looseObject({
   auth: any,
 });
 export type CameraWifi = z.infer<typeof CameraWifi>;
-export const WifiAround = z.looseObject({ wLan: z.array(CameraWifi) });
+export const WifiAround = mayBeNothing({ wLan: z.nullish(z.array(CameraWifi)) });
 
 /** Summer time as "MM-dd HH:mm:ss"; empty without. */
 export const CameraTimeZone = z.looseObject({ areaIndex: any, timeZone: any, beginSunTime: text, endSunTime: text });
@@ -195,7 +201,7 @@ export type CameraStorage = z.infer<typeof CameraStorage>;
 export const FormatResult = z.looseObject({ result: text });
 
 /** -1: there is none. */
-export const CloudRecording = z.looseObject({ strategyStatus: any, strategyId: any, name: text, beginTime: text, endTime: text });
+export const CloudRecording = mayBeNothing({ strategyStatus: any, strategyId: any, name: text, beginTime: text, endTime: text });
 export const CallNumbers = z.looseObject({ callNum: any });
 
 export const RecordRule = z.looseObject({
@@ -206,4 +212,4 @@ export const RecordRule = z.looseObject({
   period: z.string(),
 });
 export type RecordRule = z.infer<typeof RecordRule>;
-export const RecordPlan = z.looseObject({ rules: z.array(RecordRule) });
+export const RecordPlan = mayBeNothing({ rules: z.nullish(z.array(RecordRule)) });

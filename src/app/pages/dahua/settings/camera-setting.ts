@@ -1,5 +1,5 @@
 import { inject, signal, type Signal } from '@angular/core';
-import { load, type Load } from '#core/load';
+import { load, type Gathered, type Load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
@@ -23,7 +23,7 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
     /** Why it couldn't be read; undefined: there was no answer. */
     failed: failed.asReadonly(),
     /** It isn't renewed by itself: people may be changing it. */
-    read: <Reply>(send: Ask<Reply>): Load<Reply> =>
+    read: <Reply>(send: Ask<Reply | Gathered<Reply>>): Load<Reply> =>
       load(
         async () => {
           try {

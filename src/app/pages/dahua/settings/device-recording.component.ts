@@ -75,7 +75,7 @@ export class DeviceRecordingComponent implements OnInit {
   protected readonly work = oneAtATime<'save'>();
 
   protected readonly plan = this.setting.read(async (sdk, deviceId) => {
-    const { rules } = await sdk.queryLocalRecordPlan(deviceId, this.channelId());
+    const rules = (await sdk.queryLocalRecordPlan(deviceId, this.channelId())).rules ?? [];
     this.setting.log('DAHUA_DEVICE_GET_LOCAL_RECORD', { recording: rules });
     this.recordingRules.set(rules.map(toRule));
     this.hasChanges.set(false);

@@ -53,7 +53,7 @@ export class DeviceWifiComponent implements OnInit {
 
   protected readonly around = this.setting.read(async (sdk, deviceId) => {
     this.selectedWifi.set(undefined);
-    const { wLan } = await sdk.wifiAround(deviceId);
+    const wLan = (await sdk.wifiAround(deviceId)).wLan ?? [];
     this.setting.log('DAHUA_DEVICE_WIFI', { wifiInfo: wLan });
     return { wifiList: wLan, currentWifi: wLan.findLast(({ linkStatus }) => Number(linkStatus) === IN_USE) };
   });
