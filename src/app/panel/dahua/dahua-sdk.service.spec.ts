@@ -82,6 +82,15 @@ describe('with the plugin of a phone', () => {
     expect(await sdk.getDeviceNetInfo('A')).toBeNull(); // nobody sees it: no failure
     expect(await sdk.getAlarmMessage('A', '0', '', '', null, null)).toEqual({ count: 0, alarms: [] }); // nor is a quiet day
   });
+
+  it('waits for no answer longer than a minute', async () => {
+    vi.stubGlobal('DahuaSDK', { restartDevice: vi.fn() });
+    const sdk = service();
+    vi.useFakeTimers();
+    const failed = expect(sdk.restartDevice('A')).rejects.toMatchObject({ status: 0 });
+    await vi.advanceTimersByTimeAsync(61_000);
+    await failed;
+  });
 });
 
 describe('in a browser', () => {

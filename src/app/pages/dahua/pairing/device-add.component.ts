@@ -1,5 +1,5 @@
 import { Component, computed, effect, inject, signal, type OnInit } from '@angular/core';
-import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -123,7 +123,7 @@ export class DeviceAddComponent implements OnInit {
 
   /** The same words serve as the camera's password and as its safety code. */
   protected readonly passwordForm = new FormGroup({ devicePasswordInput: requiredText(Validators.minLength(8)) });
-  protected readonly wifiForm = new FormGroup({ ssid: requiredText(), password: requiredText() });
+  protected readonly wifiForm = new FormGroup({ ssid: requiredText(), password: new FormControl('', { nonNullable: true }) });
 
   constructor() {
     effect(() => {

@@ -45,8 +45,8 @@ const [START, END] = ['03-01 00:00:00', '11-01 00:00:00'];
           </ion-item>
         </ion-card>
         @if (form.value.hasSummerTime) {
-          <app-month-day [label]="'DAHUA_DEVICE_DST_START' | tp" [control]="form.controls.start" />
-          <app-month-day [label]="'DAHUA_DEVICE_DST_END' | tp" [control]="form.controls.end" />
+          <app-month-day [label]="'DAHUA_DEVICE_DST_START' | tp" [value]="form.controls.start.value" (picked)="pick('start', $event)" />
+          <app-month-day [label]="'DAHUA_DEVICE_DST_END' | tp" [value]="form.controls.end.value" (picked)="pick('end', $event)" />
         }
       </ng-container>
     </app-modal-frame>
@@ -106,6 +106,11 @@ export class DeviceTimezoneComponent implements OnInit {
 
   ngOnInit(): void {
     void this.zone.run();
+  }
+
+  protected pick(end: 'start' | 'end', day: string): void {
+    this.form.controls[end].setValue(day);
+    this.form.markAsDirty();
   }
 
   protected readonly setTimeZone = async (): Promise<void> => {

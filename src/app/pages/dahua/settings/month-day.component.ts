@@ -1,10 +1,11 @@
-import { Component, input } from '@angular/core';
-import type { FormControl } from '@angular/forms';
+import { Component, computed, input, output } from '@angular/core';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '#core/translate.pipe';
 
 const two = (number: number) => String(number).padStart(2, '0');
+/** In a leap year, since it comes each year. */
+const lastDayOf = (month: string): number => new Date(Date.UTC(2000, Number(month), 0)).getUTCDate();
 
 /** A day that comes each year, in a text like "03-28 02:00:00". The time after it stays as it is. */
 @Component({
@@ -18,8 +19,8 @@ const two = (number: number) => String(number).padStart(2, '0');
         interface="action-sheet"
         [label]="label()"
         [cancelText]="'CANCEL' | tp"
-        [value]="control().value.slice(0, 2)"
-        (ionChange)="set($event.detail.value + control().value.slice(2))"
+        [value]="value().slice(0, 2)"
+        (ionChange)="pickMonth($event.detail.value)"
       >
         @for (month of months; track month.value) {
           <ion-select-option [value]="month.value">{{ month.text }}</ion-select-option>
@@ -31,10 +32,10 @@ const two = (number: number) => String(number).padStart(2, '0');
         interface="action-sheet"
         [attr.aria-label]="label()"
         [cancelText]="'CANCEL' | tp"
-        [value]="control().value.slice(3, 5)"
-        (ionChange)="set(control().value.slice(0, 3) + $event.detail.value + control().value.slice(5))"
+        [value]="value().slice(3, 5)"
+        (ionChange)="pick(value().slice(0, 2), $event.detail.value)"
       >
-        @for (day of days; track day) {
+        @for (day of days(); track day) {
           <ion-select-option [value]="day">{{ +day }}</ion-select-option>
         }
       </ion-select>
@@ -51,18 +52,20 @@ const two = (number: number) => String(number).padStart(2, '0');
 })
 export class MonthDayComponent {
   readonly label = input.required<string>();
-  readonly control = input.required<FormControl<string>>();
+  readonly value = input.required<string>();
+  readonly picked = output<string>();
 
   protected readonly months = Array.from({ length: 12 }, (_, month) => ({
     value: two(month + 1),
     text: new Date(Date.UTC(2000, month)).toLocaleDateString(document.documentElement.lang || 'en', { month: 'long', timeZone: 'UTC' }),
   }));
-  protected readonly days = Array.from({ length: 31 }, (_, day) => two(day + 1));
+  protected readonly days = computed(() => Array.from({ length: lastDayOf(this.value().slice(0, 2)) }, (_, day) => two(day + 1)));
 
-  protected set(text: string): void {
-    const last = new Date(Date.UTC(2000, Number(text.slice(0, 2)), 0)).getUTCDate();
-    const day = Math.min(last, Number(text.slice(3, 5)));
-    this.control().setValue(text.slice(0, 3) + two(day) + text.slice(5));
-    this.control().markAsDirty();
+  protected pickMonth(month: string): void {
+    this.pick(month, two(Math.min(lastDayOf(month), Number(this.value().slice(3, 5)))));
+  }
+
+  protected pick(month: string, day: string): void {
+    this.picked.emit(`${month}-${day}${this.value().slice(5)}`);
   }
 }
