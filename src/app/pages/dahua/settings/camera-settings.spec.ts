@@ -28,11 +28,11 @@ const open = (page: Type<object>, inputs: object = {}): Promise<HTMLElement> =>
 
 beforeEach(() => (answers = {}));
 
-it.each<[Type<object>, object, string]>([
-  [DeviceWifiComponent, {}, 'No WiFi'],
-  [DeviceRecordingComponent, { channelId: '0' }, 'Add rule'],
-  [DeviceCloudstorageComponent, { channelId: '0' }, 'No cloud storage'],
-])('takes it for none, not for a failure, when the platform has nothing to tell: %s', async (page, inputs, text) => {
+it.each<[text: string, page: Type<object>, inputs: object]>([
+  ['No WiFi', DeviceWifiComponent, {}],
+  ['Add rule', DeviceRecordingComponent, { channelId: '0' }],
+  ['No cloud storage', DeviceCloudstorageComponent, { channelId: '0' }],
+])('takes it for none, not for a failure, when the platform has nothing to tell: "%s"', async (text, page, inputs) => {
   expect((await open(page, inputs)).textContent).toContain(text);
 });
 

@@ -55,7 +55,9 @@ const [START, END] = ['03-01 00:00:00', '11-01 00:00:00'];
     ion-card {
       margin: 0;
     }
+    /* Some names take three lines. */
     ion-select::part(text) {
+      padding-block: 10px;
       white-space: normal;
     }
   `,
