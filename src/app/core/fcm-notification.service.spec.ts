@@ -4,15 +4,17 @@ import { Device } from '#platform/device';
 import { Push, type PushPayload } from '#platform/push';
 import { Store } from '#platform/store';
 import { Doorbell } from '#panel/dahua/doorbell.service';
-import { frame, told } from '#testing/page';
+import { frame, signedIn, told } from '#testing/page';
 import { FcmNotificationService } from './fcm-notification.service.ts';
 import { FirebaseService } from './firebase.service.ts';
 import { InvitationService } from './invitation.service.ts';
-import type { FcmTokenRecord } from './records.ts';
+import { emptyAccount, type FcmTokenRecord } from './records.ts';
 import { SessionService } from './session.service.ts';
 
 let records: Record<string, string[]>;
 let messages: Subject<PushPayload>;
+let tokens: Subject<string>;
+let isAway: boolean;
 const push = { requestPermission: vi.fn(), createChannel: vi.fn(), token: vi.fn(), replaceToken: vi.fn(), clearAll: async () => undefined };
 const answer = vi.fn(async () => undefined);
 
@@ -20,6 +22,7 @@ function service(): FcmNotificationService {
   const firebase = {
     getFCMtokenByEmail: async () => [],
     saveOrUpdateFCMtoken: async (email: string, edit: (record: FcmTokenRecord) => Partial<FcmTokenRecord> | undefined) => {
+      if (isAway) throw new Error('offline');
       const changes = edit({ email, tokens: records[email] ?? [] });
       if (changes) records[email] = changes.tokens!;
     },
@@ -27,8 +30,8 @@ function service(): FcmNotificationService {
   TestBed.configureTestingModule({
     providers: [
       ...frame(),
-      { provide: Device, useValue: { isNative: true, platform: 'ios', platforms: ['ios'], languages: [] } },
-      { provide: Push, useValue: { ...push, messages, tokens: new Subject() } },
+      { provide: Device, useValue: { isNative: true, platform: 'android', platforms: ['android'], languages: [] } },
+      { provide: Push, useValue: { ...push, messages, tokens } },
       { provide: FirebaseService, useValue: firebase },
       { provide: Doorbell, useValue: { answer } },
       { provide: InvitationService, useValue: { getActiveUsersForSystem: () => of({ records: [], isCurrent: true }) } },
@@ -40,9 +43,12 @@ function service(): FcmNotificationService {
 beforeEach(() => {
   records = {};
   messages = new Subject();
+  tokens = new Subject();
+  isAway = false;
   push.requestPermission.mockReset().mockResolvedValue(true);
   push.token.mockReset().mockResolvedValue('phone');
   push.replaceToken.mockReset().mockResolvedValue(undefined);
+  push.createChannel.mockReset().mockResolvedValue(undefined);
 });
 
 it('registers nobody, and shows nothing, while the phone still has the token of who was signed in before', async () => {
@@ -86,4 +92,32 @@ it('shows a message that arrives, but not one that was tapped, and hands a call 
   messages.next({ info: 'Ring', msgType: 'callBellEvent', deviceId: 'door', wasTapped: true });
   await vi.waitFor(() => expect(answer).toHaveBeenCalledOnce(), { timeout: 10_000 });
   expect([told().toasts, answer.mock.lastCall]).toEqual([['Alarm'], [expect.objectContaining({ deviceId: 'door' })]]);
+});
+
+it('shows the next person nothing that came for the one before', async () => {
+  const fcm = service();
+  await TestBed.inject(Store).set('fcm_token', '');
+  push.replaceToken.mockImplementation(async () => messages.next({ info: 'An alarm of Anna' }));
+  const kept: PushPayload[] = [];
+  messages.subscribe(message => messages.observers.length > 1 || kept.push(message)); // as phones do while nobody listens
+  await fcm.initFCM('kari@example.com');
+  expect([kept, told().toasts]).toEqual([[], []]);
+});
+
+it('goes on until a new token stands in the record, also on phones without channels', async () => {
+  vi.useFakeTimers();
+  const fcm = service();
+  await signedIn({ ...emptyAccount(), uid: 'anna', email: 'anna@example.com' });
+  push.createChannel.mockRejectedValue(new Error('Not available'));
+  await fcm.register();
+  expect(records).toEqual({ 'anna@example.com': ['phone'] });
+
+  isAway = true;
+  push.token.mockResolvedValue('new');
+  tokens.next('new');
+  await vi.advanceTimersByTimeAsync(100_000);
+  expect(records).toEqual({ 'anna@example.com': ['phone'] });
+  isAway = false;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(records).toEqual({ 'anna@example.com': ['new', 'phone'] });
 });

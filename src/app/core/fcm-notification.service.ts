@@ -5,9 +5,10 @@ import { Device } from '#platform/device';
 import { isRefused } from '#platform/documents';
 import { Push, type PushChannel, type PushPayload } from '#platform/push';
 import { Store } from '#platform/store';
+import { AccountService } from './account.service.ts';
 import { AppLog } from './app-log.ts';
 import { FirebaseService } from './firebase.service.ts';
-import { InvitationService } from './invitation.service.ts';
+import { InvitationService, isMember } from './invitation.service.ts';
 import { LoggerService } from './logger.service.ts';
 import { earlierCrow, registered, type PushPanel } from './push-record.ts';
 import { PushToken } from './push-token.ts';
@@ -21,10 +22,12 @@ const CHANNELS: readonly PushChannel[] = [
 const CrowPanels = z.object({ results: z.array(z.object({ name: z.string(), mac: z.string() })) });
 /** Milliseconds that the back office gets to tell the user's systems. */
 const PATIENCE = 30_000;
+const TRY_AGAIN = 60_000;
 
 /** Lets the user's alarms reach this phone, and shows what arrives while the app is open. */
 @Injectable({ providedIn: 'root' })
 export class FcmNotificationService {
+  private readonly account = inject(AccountService);
   private readonly device = inject(Device);
   private readonly firebase = inject(FirebaseService);
   private readonly injector = inject(Injector);
@@ -39,6 +42,27 @@ export class FcmNotificationService {
   /** One registration after the other: each finds what the one before has written. */
   private last: Promise<unknown> = Promise.resolve();
   private listening?: Subscription;
+  private again?: ReturnType<typeof setTimeout>;
+  private hasBegun = false;
+
+  /** When nobody has done it in this run of the app: what arrives would stay unheard. */
+  async resume(): Promise<void> {
+    if (!this.hasBegun) await this.register();
+  }
+
+  /** Whoever is signed in gets alarms on this phone from now on: so it is tried until it works. Resolves after the first try. */
+  async register(isFirst = true): Promise<void> {
+    this.hasBegun = true;
+    clearTimeout(this.again);
+    try {
+      const user = await this.account.current();
+      if (user) await this.initFCM(user.email);
+    } catch (error) {
+      if (isFirst) void this.logger.handleError(error);
+      clearTimeout(this.again);
+      if ((error as Error).message !== 'NO_PERMISSION') this.again = setTimeout(() => void this.register(false), TRY_AGAIN);
+    }
+  }
 
   /**
    * Registers the phone for who is signed in now, with all panels and cameras of that person. Does nothing in a browser, nor
@@ -50,8 +74,10 @@ export class FcmNotificationService {
       await this.pushToken.release(); // what still is another person's
       if (!(await this.push.requestPermission())) throw new Error('NO_PERMISSION');
       if (isOver()) return;
-      this.listen(email);
-      if (this.device.platform === 'android') for (const channel of CHANNELS) await this.push.createChannel(channel);
+      this.listen();
+      // Old phones have no channels, and show the messages all the same.
+      if (this.device.platform === 'android')
+        for (const channel of CHANNELS) await this.push.createChannel(channel).catch(error => this.logger.handleError(error));
       await this.save(email, await this.push.token(), isOver);
     });
   }
@@ -65,10 +91,10 @@ export class FcmNotificationService {
   }
 
   /** Until the session ends: what comes later is for somebody else. */
-  private listen(email: string): void {
+  private listen(): void {
     this.listening?.unsubscribe();
     const messages = this.push.messages.pipe(tap(message => this.show(message)));
-    const tokens = this.push.tokens.pipe(tap(token => void this.replaceToken(email, token)));
+    const tokens = this.push.tokens.pipe(tap(token => void this.replaceToken(token)));
     this.listening = merge(messages, tokens)
       .pipe(takeUntil(this.session.ended))
       .subscribe({ error: error => void this.logger.handleError(error) });
@@ -84,9 +110,9 @@ export class FcmNotificationService {
     await this.injector.get(Doorbell).answer(message);
   }
 
-  private async replaceToken(email: string, token: string): Promise<void> {
-    const isNew = async () => (await this.store.get('fcm_token')) !== token;
-    await this.inTurn(async isOver => void ((await isNew()) && (await this.save(email, token, isOver)))).catch(error => this.logger.handleError(error));
+  private async replaceToken(token: string): Promise<void> {
+    await this.last; // which may have asked for it
+    if ((await this.store.get('fcm_token')) !== token) await this.register();
   }
 
   private async save(email: string, token: string, isOver: () => boolean): Promise<void> {
@@ -139,7 +165,7 @@ export class FcmNotificationService {
       records
         .filter(({ vendorName }) => vendorName === type.toUpperCase())
         .flatMap(({ serialNumber: id, users = [] }) =>
-          users.filter(user => user.email === email).map(({ panelName }) => ({ id, name: `${panelName || id}-${id}`, type })),
+          users.filter(user => isMember(user, { email })).map(({ panelName }) => ({ id, name: `${panelName || id}-${id}`, type })),
         ),
     );
   }

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { EMPTY } from 'rxjs';
 import { Push } from '#platform/push';
 import { Store } from '#platform/store';
 import { SdkService } from '#sdk/sdk.service';
@@ -26,7 +27,7 @@ it.each<[string, cloud: () => Promise<unknown>, waits: number]>([
       { provide: SdkService, useValue: { logoutCrow, logoutTyco } },
       { provide: FirebaseService, useValue: { deleteFCMtoken } },
       { provide: AuthService, useValue: { logoutUser } },
-      { provide: Push, useValue: { clearAll: async () => undefined, replaceToken } },
+      { provide: Push, useValue: { messages: EMPTY, clearAll: async () => undefined, replaceToken } },
       { provide: Navigation, useValue: { toRoot } },
     ],
   });

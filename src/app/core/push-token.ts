@@ -19,8 +19,14 @@ export class PushToken {
 
   private async run(): Promise<void> {
     if ((await this.store.get('fcm_token')) !== '') return;
-    await this.push.clearAll();
-    await this.push.replaceToken();
+    // What came for that person meanwhile, the phone keeps for whoever listens next.
+    const ignored = this.push.messages.subscribe({ error: () => undefined });
+    try {
+      await this.push.clearAll();
+      await this.push.replaceToken();
+    } finally {
+      ignored.unsubscribe();
+    }
     await this.store.remove('fcm_token');
   }
 }

@@ -3,11 +3,14 @@ import { filter, fromEvent, retry, timer } from 'rxjs';
 import { AccountService } from './account.service.ts';
 import { AuthService } from './auth.service.ts';
 import { CallsForHelp } from './calls-for-help.ts';
+import { FcmNotificationService } from './fcm-notification.service.ts';
 import { LoggerService } from './logger.service.ts';
 import { LogoutService } from './logout.service.ts';
 
 /** Milliseconds until the backend's SDK, which didn't load, is tried again. */
 const PATIENCE = 30_000;
+/** In these the list of systems has registered the phone for alarms, unless the app began on another page: after a reload, for example. */
+const FIRST_PAGE = 10_000;
 
 /** While somebody is signed in: a logout in another tab ends this one, too, and so does the backend's refusal. */
 @Injectable({ providedIn: 'root' })
@@ -20,6 +23,8 @@ export class SessionWatch {
     inject(CallsForHelp)
       .resume()
       .catch(error => logger.handleError(error));
+    const notifications = inject(FcmNotificationService);
+    setTimeout(() => void notifications.resume(), FIRST_PAGE);
     fromEvent<StorageEvent>(window, 'storage')
       .pipe(filter(({ key }) => key === null || key === 'app.user'))
       .subscribe(() => void this.followOtherTabs());

@@ -66,9 +66,9 @@ export class SimulatedPush extends WebPlugin {
     this.isReceiving = false;
   }
 
-  /** A tap is kept until the app listens. */
+  /** Kept until the app listens, as on phones. */
   private tell({ wasTapped, ...data }: Message): void {
-    this.notifyListeners(wasTapped ? 'notificationActionPerformed' : 'notificationReceived', { notification: { body: data.info, data } }, wasTapped);
+    this.notifyListeners(wasTapped ? 'notificationActionPerformed' : 'notificationReceived', { notification: { body: data.info, data } }, true);
   }
 }
 

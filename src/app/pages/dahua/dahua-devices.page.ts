@@ -5,7 +5,6 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
-import { AccountService } from '#core/account.service';
 import { FcmNotificationService } from '#core/fcm-notification.service';
 import { FirebaseService } from '#core/firebase.service';
 import { load, valueOf } from '#core/load';
@@ -48,7 +47,6 @@ import { platformTimes, untilToday } from './date-range.ts';
   ],
 })
 export class DahuaDevicesPage {
-  private readonly account = inject(AccountService);
   private readonly current = inject(CurrentPanel);
   private readonly devices = inject(DahuaDevicesService);
   private readonly fcm = inject(FcmNotificationService);
@@ -103,12 +101,7 @@ export class DahuaDevicesPage {
   private async devicesChanged(): Promise<void> {
     await this.cameras.reload();
     await this.devices.recorded;
-    try {
-      const user = await this.account.current();
-      if (user) await this.fcm.initFCM(user.email);
-    } catch (error) {
-      void this.logger.handleError(error);
-    }
+    await this.fcm.register();
   }
 
   /** Only the vendor's part of a phone's app can read a camera's label and find it in the network. */

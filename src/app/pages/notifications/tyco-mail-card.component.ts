@@ -65,7 +65,7 @@ export class TycoMailCardComponent implements NotificationCard {
   protected readonly tycoNotiChange = (flag: Flag) => (isOn: boolean) => {
     const change = this.last.then(async () => {
       const data = { ...(await this.read()), [flag]: isOn };
-      await this.current.ask(panel => this.sdk.updateEmailNotifications({ ...serverOf(panel), body: { Simple: true, data } }));
+      await this.current.askOf('tyco', ({ tyco }) => this.sdk.updateEmailNotifications({ ...tyco, body: { Simple: true, data } }));
       this.flags.update(() => data);
     });
     this.last = change.catch(() => undefined);
@@ -73,12 +73,7 @@ export class TycoMailCardComponent implements NotificationCard {
   };
 
   private async read(): Promise<NotificationModeFlags> {
-    const reply = await this.current.ask(panel => this.sdk.emailNotifications({ ...serverOf(panel), body: { Simple: true } }));
+    const reply = await this.current.askOf('tyco', ({ tyco }) => this.sdk.emailNotifications({ ...tyco, body: { Simple: true } }));
     return Settings.parse(reply).recipient_modeData as NotificationModeFlags;
   }
-}
-
-function serverOf(panel: Awaited<ReturnType<CurrentPanel['read']>>) {
-  if (panel.type !== 'tyco') throw new Error('No PowerManage panel is open');
-  return panel.tyco;
 }

@@ -147,6 +147,7 @@ export class CrowSettingsComponent implements OnInit {
       try {
         await this.settings.resetConnection();
       } catch (error) {
+        void this.connection.run(); // it may be done all the same
         return this.logger.tell(error);
       }
       const { name } = await this.current.read();

@@ -12,12 +12,11 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonText } from '@ionic/angular/ion-text';
-import { delay, endWith, filter, map, take } from 'rxjs';
+import { delay, filter, map } from 'rxjs';
 import { Device } from '#platform/device';
 import { AccountService } from '#core/account.service';
 import { AppLog } from '#core/app-log';
 import { FcmNotificationService } from '#core/fcm-notification.service';
-import { LoggerService } from '#core/logger.service';
 import { LogoutService } from '#core/logout.service';
 import { Navigation } from '#core/navigation';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -37,7 +36,6 @@ import { VendorAccess } from './vendor-access.ts';
 
 /** So long the list waits for the slower clouds, or it would grow under the finger. */
 const PATIENCE = 1000;
-const TRY_AGAIN = 60_000;
 
 /** All alarm systems of the user, of every vendor: the first page after the sign-in. */
 @Component({
@@ -69,7 +67,6 @@ export class StartPanelPage {
   private readonly access = inject(VendorAccess);
   private readonly account = inject(AccountService);
   private readonly fcmNotificationService = inject(FcmNotificationService);
-  private readonly logger = inject(LoggerService);
   private readonly logoutService = inject(LogoutService);
   private readonly modals = inject(VendorModals);
   private readonly navigation = inject(Navigation);
@@ -94,32 +91,24 @@ export class StartPanelPage {
   );
   protected readonly isWaiting = computed(() => this.isResuming() || (this.systems.isLoading() && (this.isPatient() || !this.systems.list()?.length)));
 
+  /** Each system that comes or goes changes whose alarms this phone gets. Undefined before the vendors' sign-ins. */
+  private readonly known = computed(() => {
+    const systems = this.systems.list()?.map(({ mac }) => mac);
+    return this.systems.isLoading() ? undefined : String(systems?.sort());
+  });
+
   constructor() {
-    inject(DestroyRef).onDestroy(inject(Device).onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));
+    const destroyRef = inject(DestroyRef);
+    destroyRef.onDestroy(inject(Device).onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));
+    destroyRef.onDestroy(() => this.known() === undefined && void this.fcmNotificationService.register()); // the user was quicker
     inject(AppLog).set({ serial: null });
     void inject(LastPanel) // before the vendors' new tokens are stored
       .resume()
       .then(() => this.isResuming.set(false));
     this.systems.load();
-    // After the vendors' sign-ins, or when the user has gone on to a panel before.
-    toObservable(this.systems.isLoading)
-      .pipe(
-        filter(isLoading => !isLoading),
-        endWith(false),
-        take(1),
-      )
-      .subscribe(() => void this.registerForPush());
-  }
-
-  /** Whoever is signed in gets alarms on this phone from now on: so it is tried until it works, also when this page has gone. */
-  private async registerForPush(isFirst = true): Promise<void> {
-    try {
-      const user = await this.account.current();
-      if (user) await this.fcmNotificationService.initFCM(user.email);
-    } catch (error) {
-      if (isFirst) void this.logger.handleError(error);
-      if ((error as Error).message !== 'NO_PERMISSION') setTimeout(() => void this.registerForPush(false), TRY_AGAIN);
-    }
+    toObservable(this.known)
+      .pipe(filter(known => known !== undefined))
+      .subscribe(() => void this.fcmNotificationService.register());
   }
 
   protected statusOf(system: PanelListEntry): PanelStatus | undefined {

@@ -33,7 +33,7 @@ interface Place {
       <div class="photo whole">
         <app-map [center]="center()" (moved)="selected.set($event)" (ready)="hasMap.set($event)" />
         @if (hasMap()) {
-          <ion-icon class="pin" color="danger" [name]="place()?.icon ?? icon()" aria-hidden="true" />
+          <ion-icon class="pin" color="danger" [name]="pin()" aria-hidden="true" />
         }
         <div class="find">
           <ion-searchbar
@@ -85,7 +85,9 @@ export class LocationSelectorPage {
   /** Goes before the location, with its own icon. */
   readonly place = input<Place>();
 
-  private readonly start = computed(() => (this.place()?.lat != null ? known(this.place()) : undefined) ?? known(this.myLocation()) ?? DEFAULT);
+  private readonly placed = computed(() => (this.place()?.lat != null ? this.place() : undefined));
+  private readonly start = computed(() => known(this.placed()) ?? known(this.myLocation()) ?? DEFAULT);
+  protected readonly pin = computed(() => this.placed()?.icon ?? this.icon());
   protected readonly center = linkedSignal(this.start);
   protected readonly selected = linkedSignal(this.start);
   protected readonly hasMap = signal(false);
