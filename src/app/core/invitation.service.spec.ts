@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { BackOffice } from '#testing/back-office';
 import { frame } from '#testing/page';
 import { Documents } from '#platform/documents';
+import { Store } from '#platform/store';
 import { InvitationService, type WhichMember } from './invitation.service.ts';
 import type { SystemRecord, SystemUserEntry } from './records.ts';
 
@@ -13,7 +14,7 @@ it('adds a member once, though the backend’s SDK repeats a change whose answer
   };
   TestBed.configureTestingModule({ providers: [...frame(), { provide: Documents, useValue: { change } }] });
   const guest: SystemUserEntry = { email: 'kari@example.com', partitions: [1, 2], userSlot: 1 };
-  await TestBed.inject(InvitationService).addMember('cabin', guest);
+  await TestBed.inject(InvitationService).addMember('cabin', guest, { userSlot: 1 });
   expect(system.users).toEqual([anna, guest]);
 });
 
@@ -42,6 +43,24 @@ describe('a record that others change, too', () => {
     expect(await service.removeMember('home', who)).toEqual(removed);
     const left = [anna, jonas, kari].filter(entry => !removed.includes(entry));
     expect(office.system.value).toMatchObject({ users: left, activeUsers: left.map(({ email }) => email.toLowerCase()) });
+  });
+
+  it('who joins in the place of somebody that the panel has removed is alone there', async () => {
+    const per: SystemUserEntry = { email: 'per@example.com', userCode: '4444', crowId: 2 };
+    await service.addMember('home', per, { crowId: 2 });
+    expect(office.system.value).toMatchObject({ users: [anna, kari, per], activeUsers: [anna.email, kari.email] });
+    const nora: SystemUserEntry = { email: 'nora@example.com', userSlot: null };
+    await service.addMember('home', nora, { userSlot: null });
+    expect(office.users).toEqual([anna, kari, per, nora]);
+  });
+
+  it('who is removed does not come back with an invitation that was broken off', async () => {
+    const store = TestBed.inject(Store);
+    await store.set('invitedAgain', { systemId: 'home', member: jonas });
+    await service.removeMember('home', { crowId: 3 });
+    expect(await store.get('invitedAgain')).toMatchObject({ member: jonas });
+    await service.removeMember('home', { crowId: 2 });
+    expect(await store.get('invitedAgain')).toBeNull();
   });
 
   it('keeps a new code where it is read, the customer’s in both places', async () => {

@@ -3,6 +3,7 @@ import { catchError, type Observable } from 'rxjs';
 import { Documents, isRefused, type Answer } from '#platform/documents';
 import { Http, HttpFailure } from '#platform/http';
 import { SETTINGS } from '#platform/settings';
+import { Store } from '#platform/store';
 import { AuthService } from './auth.service.ts';
 import { changesIn } from './changes.ts';
 import type { InvitationRecord, SystemRecord, SystemUserEntry } from './records.ts';
@@ -11,7 +12,7 @@ const SYSTEMS = 'Systems';
 const INVITATIONS = 'Invitations';
 
 /** Which member is meant. An empty value matches nobody; slot 0 is a value. */
-export type WhichMember = { email: string } | { userSlot: number } | { crowId: string | number } | { ajaxUID: string };
+export type WhichMember = { email: string } | { userSlot: number | null | undefined } | { crowId: string | number | undefined } | { ajaxUID: string };
 
 /** What the function `tycoRequests` does for a panel on its PowerManage server, and what it needs for it. */
 interface TycoActions {
@@ -37,6 +38,7 @@ export class InvitationService {
   private readonly auth = inject(AuthService);
   private readonly documents = inject(Documents);
   private readonly http = inject(Http);
+  private readonly store = inject(Store);
 
   // ── Systems ──
 
@@ -110,24 +112,30 @@ export class InvitationService {
 
   /**
    * A new entry at the end of the list. When the backend's answer is lost, the change runs again: then it is there already.
-   * `instead` names what an earlier try, whose end nobody knows, may have left there.
+   * `place` is the one that the panel has just given: whoever else stands there was removed at the panel, or comes from an earlier
+   * try. They would get the newcomer's code, and take the place away when they are removed.
    */
-  async addMember(docId: string, entry: SystemUserEntry, instead?: WhichMember): Promise<void> {
+  async addMember(docId: string, entry: SystemUserEntry, place: WhichMember): Promise<void> {
     const isEntry = (other: SystemUserEntry) => !Object.keys(changesIn(other, entry)).length;
-    await this.changeSystem(docId, ({ users = [] }) => {
-      if (users.some(isEntry)) return undefined;
-      return { users: [...users.filter(other => !instead || !isMember(other, instead)), entry] };
+    await this.changeSystem(docId, system => {
+      if (system.users?.some(isEntry)) return undefined;
+      const { removed, users, activeUsers } = without(system, other => !other.owner && isMember(other, place));
+      return { users: [...users, entry], ...(removed.length && { activeUsers }) };
     });
   }
 
-  /** Who has left a system must not go on reading its record, either. Resolves with the entries that are gone. */
+  /**
+   * Who has left a system must not go on reading its record, nor come back with an invitation that this phone has yet to finish.
+   * Resolves with the entries that are gone.
+   */
   async removeMember(docId: string, who: WhichMember): Promise<SystemUserEntry[]> {
+    const missing = await this.store.get('invitedAgain');
+    if (missing?.systemId === docId && isMember(missing.member, who)) await this.store.remove('invitedAgain');
     let removed: SystemUserEntry[] = [];
-    await this.changeSystem(docId, ({ users = [], activeUsers = [] }) => {
-      removed = users.filter(entry => isMember(entry, who));
-      const others = users.filter(entry => !removed.includes(entry));
-      const isGone = (email: string) => [removed, others].map(entries => entries.some(entry => isMember(entry, { email }))).join() === 'true,false';
-      return removed.length ? { users: others, activeUsers: activeUsers.filter(email => !isGone(email)) } : undefined;
+    await this.changeSystem(docId, system => {
+      const { removed: found, ...others } = without(system, entry => isMember(entry, who));
+      removed = found;
+      return removed.length ? others : undefined;
     });
     return removed;
   }
@@ -213,6 +221,13 @@ export class InvitationService {
     if ((reply.data['status'] ?? 'success') !== 'success') throw new HttpFailure('The panel was not changed', 200, reply.data);
     return reply.data;
   }
+}
+
+/** Also without the addresses of those who are gone. */
+function without({ users = [], activeUsers = [] }: SystemRecord, isOut: (entry: SystemUserEntry) => boolean) {
+  const [removed, others] = [users.filter(isOut), users.filter(entry => !isOut(entry))];
+  const has = (entries: SystemUserEntry[], email: string) => entries.some(entry => isMember(entry, { email }));
+  return { removed, users: others, activeUsers: activeUsers.filter(email => !has(removed, email) || has(others, email)) };
 }
 
 export const newestOf = (versions: readonly string[]): number => Math.max(...versions.map(Number));

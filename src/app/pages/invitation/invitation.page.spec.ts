@@ -195,6 +195,13 @@ it('a panel whose answer was lost is joined all the same', async () => {
   expect([told().toasts, failing]).toEqual([[WELCOME], []]);
 });
 
+it('takes the place that the panel keeps now, not that of an older invitation', async () => {
+  system('cabin').users = [{ ...invited, userSlot: 3 }, ANNA];
+  await enter();
+  await join('100002');
+  expect([slots, told().toasts]).toEqual([[3], [WELCOME]]);
+});
+
 it('a name that the server does not take keeps nobody out', async () => {
   await enter();
   failing = ['rename'];

@@ -39,7 +39,9 @@ export class PowerManageJoining implements VendorJoining {
   }
 
   private async takeSlot(server: Server, uToken: string, alias: string, { invitation, entry }: Invited): Promise<Linked> {
-    const { tycoPanelId: panelId = invitation.serialNumber, slotId } = invitation;
+    const { tycoPanelId: panelId = invitation.serialNumber } = invitation;
+    // Who was invited twice may hold the older invitation: its place is somebody else's by now.
+    const slotId = entry.userSlot ?? invitation.slotId;
     if (slotId === undefined) throw new Error('The invitation names no place on the panel');
     try {
       await this.carryOut(

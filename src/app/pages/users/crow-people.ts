@@ -62,11 +62,13 @@ export class CrowPeople implements PanelPeople {
     });
   }
 
-  /** With the own code, in the editor. Who is no user of the panel any more only leaves the record: that is done there, too. */
+  /** With the own code, in the editor. Who surely is no user of the panel any more only leaves the record. */
   removalOf(member: SystemUserEntry): (() => Promise<void>) | undefined {
     const state = this.users.state();
-    const user = state.status === 'ready' ? state.value.find(({ id }) => isMember(member, { crowId: id })) : undefined;
-    return user && this.membership.isKnown() ? () => this.edit(user) : undefined;
+    if (state.status !== 'ready' || !this.membership.isKnown()) return undefined;
+    const user = state.value.find(({ id }) => isMember(member, { crowId: id }));
+    if (user) return () => this.edit(user);
+    return !state.outdated && this.membership.isOwner() ? () => this.membership.remove(member) : undefined;
   }
 
   private async edit(user: CrowPanelUser): Promise<void> {
@@ -90,7 +92,7 @@ export class CrowPeople implements PanelPeople {
       key,
       name: name || key,
       notes: hasPendant && isLow ? [{ text: this.tp.transform('LOW_BATTERY'), state: 'is-armed' }] : [],
-      actions: member ? this.membership.actionsFor(member, key) : [],
+      actions: member ? this.membership.actionsFor(member, key, this.membership.isOwner()) : [],
       signs: hasPendant ? [pendant] : [],
       open: () => this.edit(user),
     };

@@ -175,23 +175,27 @@ export class HubPeople implements PanelPeople {
   removalOf(member: SystemUserEntry): (() => Promise<void>) | undefined {
     if (member.owner || !this.membership.isKnown()) return undefined;
     const [people, invites] = [this.people.state(), this.invites.state()];
-    const user = people.status === 'ready' ? people.value.find(({ id }) => isMember(member, { ajaxUID: id })) : undefined;
+    if (people.status !== 'ready' || invites.status !== 'ready') return undefined;
+    const user = people.value.find(({ id }) => isMember(member, { ajaxUID: id }));
     if (user) return this.hub.rights.isMaster() ? () => this.edit(user) : undefined;
-    const invited = invites.status === 'ready' ? invites.value.find(email => isMember(member, { email })) : undefined;
-    return invited && this.mayInvite() ? () => this.withdraw(invited) : undefined;
+    const invited = invites.value.find(email => isMember(member, { email }));
+    if (invited) return this.mayInvite() ? () => this.withdraw(invited) : undefined;
+    // Who surely has nothing to do with the hub any more only leaves the record.
+    return this.hub.rights.isMaster() && !people.outdated && !invites.outdated ? () => this.membership.remove(member) : undefined;
   }
 
   private async edit(user: AjaxHubUser): Promise<void> {
     const panel = await this.current.read();
     if (panel.type !== 'ajax') return;
     const isSelf = user.id === panel.userId;
+    const pro = user.hubBindingRole === 'PRO'; // they stand in no record
     const inputs = {
       user,
       isSelf,
       isFixed: isSelf && (await this.hasOwnAccount()),
       system: this.membership.system(),
-      canDelete: !isSelf && this.membership.isKnown(),
-      pro: user.hubBindingRole === 'PRO',
+      canDelete: !isSelf && (pro || this.membership.isKnown()),
+      pro,
     };
     const answer = await this.modals.open(AjaxUserEditPage, inputs, { cssClass: 'almostFullSizeModal' });
     if (answer === 'ADMIN_REMOVED') return this.leave();

@@ -107,7 +107,7 @@ export class ManageInvitationsPage implements ViewWillEnter {
       icon: state?.icon ?? 'person',
       ...(state && { state: state.state }),
       notes: state ? [{ text: this.tp.transform(state.text), state: state.state }] : [],
-      actions: this.mayInvite() ? this.membership.actionsFor(member, email) : [],
+      actions: this.membership.actionsFor(member, email, this.mayInvite()),
       signs: remove ? [{ icon: 'trash-outline', text: this.tp.transform('REMOVE'), run: remove }] : [],
       tell: () => this.info(email, state?.text ?? 'PENDING'),
     };

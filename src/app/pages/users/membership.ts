@@ -99,7 +99,7 @@ export class Membership {
   }
 
   /** What an invitation still needs. */
-  actionsFor(member: SystemUserEntry, key: string, mayInvite = true): Act[] {
+  actionsFor(member: SystemUserEntry, key: string, mayInvite: boolean): Act[] {
     const invitation = this.invitationOf(member);
     if (invitation) return [{ icon: 'qr-code', text: this.tp.transform('INVITATION'), run: () => this.show(invitation) }];
     if (member.emailStatus !== 'Cancelled' || !mayInvite) return [];
@@ -131,6 +131,7 @@ export class Membership {
       const { email } = member;
       const missing = { systemId: system.id, member: { ...member, emailStatus: 'Pending' as const } };
       try {
+        const { type: vendor } = await this.current.read();
         await this.invite(async () => {
           // Whatever happens to the app meanwhile, the phone knows who is missing.
           await this.store.set('invitedAgain', missing);
@@ -140,7 +141,7 @@ export class Membership {
           await this.bringBack(missing);
           return email;
         });
-        void this.logger.addLogItem('RE_INVITATION_SUCCESS', { info: email, vendor: (await this.current.read()).type, user: withoutCode(member) });
+        void this.logger.addLogItem('RE_INVITATION_SUCCESS', { info: email, vendor, user: withoutCode(member) });
         this.logger.showToast(this.tp.transform('RE_INV_SUCC'), 4000);
       } catch (error) {
         this.logger.tell(error, 'SOMETHING_WRONG', 2000);
@@ -149,9 +150,28 @@ export class Membership {
     });
   }
 
+  /** Whoever is refused at the vendor stays in the record. `atVendor` answers false when their code may go on working there. */
+  async remove(member: SystemUserEntry, atVendor: () => Promise<boolean> = async () => true): Promise<void> {
+    const { email } = member;
+    const system = this.system();
+    if (!system) return;
+    await this.work.run(email, async () => {
+      try {
+        const isGone = await atVendor();
+        await this.invService.removeMember(system.id, { email });
+        if (this.absent()?.email === email) this.absent.set(undefined);
+        this.logger.showToast(`${email} ${this.tp.transform('SUCC_REMOVED').toLowerCase()}`, 2000);
+        if (!isGone) this.logger.showToast(this.tp.transform('CODE_MAY_STILL_WORK'), 5000);
+        void this.logger.addLogItem(`USER_DELETED_FROM_SYSTEM:${email}`, { info: withoutCode(member) });
+      } catch (error) {
+        this.logger.tell(error, 'SOMETHING_WRONG', 2000);
+      }
+    });
+  }
+
   /** Finishes an invitation that was broken off. Who is there stays as they are. */
-  private async bringBack(missing?: StoredValues['invitedAgain'] | null): Promise<void> {
-    if (!missing) return;
+  private async bringBack(missing: StoredValues['invitedAgain'] | null): Promise<void> {
+    if (!missing) return this.absent.set(undefined);
     const { systemId, member } = missing;
     if (systemId === this.system()?.id) this.absent.set(member);
     await this.invService.changeSystem(systemId, ({ users = [] }) =>

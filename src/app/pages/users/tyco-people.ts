@@ -72,21 +72,10 @@ export class TycoPeople implements PanelPeople {
   }
 
   private async delete(member: SystemUserEntry): Promise<void> {
-    const { email } = member;
-    const system = this.membership.system();
-    if (!system || this.membership.work.running()) return;
-    if (!(await this.logger.presentConfirmALert(`${this.tp.transform('REMOVE')} ${email}`, this.tp.transform('SURE_WANT_TO_REMOVE_FROM_PANEL')))) return;
-    await this.membership.work.run(email, async () => {
-      try {
-        const isGone = await this.freeSlot(member);
-        await this.invService.removeMember(system.id, { email });
-        this.logger.showToast(`${email} ${this.tp.transform('SUCC_REMOVED').toLowerCase()}`, 2000);
-        if (!isGone) this.logger.showToast(this.tp.transform('CODE_MAY_STILL_WORK'), 5000);
-        void this.logger.addLogItem(`USER_DELETED_FROM_SYSTEM:${email}`, { info: withoutCode(member) });
-      } catch (error) {
-        this.logger.tell(error, 'SOMETHING_WRONG', 2000);
-      }
-    });
+    if (this.membership.work.running()) return;
+    const question = `${this.tp.transform('REMOVE')} ${member.email}`;
+    if (!(await this.logger.presentConfirmALert(question, this.tp.transform('SURE_WANT_TO_REMOVE_FROM_PANEL')))) return;
+    await this.membership.remove(member, () => this.freeSlot(member));
   }
 
   /** False when the panel wasn't connected: the membership ends all the same. An empty number must never be sent: 0 is the owner's. */
@@ -183,7 +172,7 @@ export class TycoPeople implements PanelPeople {
       ],
       actions: [
         ...(isOwn ? [{ icon: 'keypad' as const, text: this.tp.transform('CHANGE_USERCODE'), run: () => this.changeOwnCode(member) }] : []),
-        ...(isOwner ? this.membership.actionsFor(member, email) : []),
+        ...(isOwner ? this.membership.actionsFor(member, email, true) : []),
       ],
       signs: [
         ...(owner ? [{ icon: 'key' as const, text: owned, run: () => this.logger.showToast(owned, 3000) }] : []),

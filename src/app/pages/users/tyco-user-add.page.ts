@@ -64,7 +64,6 @@ export class TycoUserAddPage implements OnInit, OnDestroy {
 
   /** Has a place on the panel, and isn't in the record yet. */
   private placed?: Omit<SystemUserEntry, 'email'> | undefined;
-  private hasTriedRecord = false;
 
   ngOnInit(): void {
     this.form.controls.email.setValue(this.email());
@@ -85,10 +84,8 @@ export class TycoUserAddPage implements OnInit, OnDestroy {
     // The panel has the code and the partitions now; only the address can still be mended.
     this.form.controls.userCode.disable();
     this.form.controls.partitions.disable();
-    const earlier = this.hasTriedRecord && typeof member.userSlot === 'number' ? { userSlot: member.userSlot } : undefined;
-    this.hasTriedRecord = true;
     try {
-      await this.invService.addMember(this.system().id, member, earlier);
+      await this.invService.addMember(this.system().id, member, { userSlot: member.userSlot });
     } catch (error) {
       return this.logger.tell(error, 'SOMETHING_WRONG', 3000);
     }

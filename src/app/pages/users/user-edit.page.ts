@@ -140,9 +140,8 @@ export class UserEditPage implements OnInit {
     if (!this.taken()) this.taken.set(await this.create());
     const { userCode: _, ...body } = this.taken()!;
     if (system) {
-      const earlier = this.form.controls.userName.disabled ? { crowId: body.crowId! } : undefined;
       this.leaveOpen('email');
-      await this.invService.addMember(system.id, { email, ...this.taken()! }, earlier);
+      await this.invService.addMember(system.id, { email, ...this.taken()! }, { crowId: body.crowId });
     }
     void this.logger.addLogItem(system ? 'CROW_USER_INVITED_TO_BO' : 'CROW_USER_ADDED', {
       email: system ? email : '',

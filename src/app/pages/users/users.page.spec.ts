@@ -111,16 +111,18 @@ describe('of a Crow panel', () => {
     const page = await open('Home-crow-AABB');
     expect(rows(page)).toEqual(['AB Anna Berg Low battery', 'K Kari Invitation']);
     expect(tools(page)).toBe('Invite user');
-    office.system.next({
-      ...office.system.value,
-      users: [
-        { ...anna, owner: false, crowId: 1 },
+    for (const [owner, kariAndTools] of [
+      [true, ['K Kari Resend invitation', 'Invite user']],
+      [false, ['K Kari', undefined]],
+    ] as const) {
+      const users: SystemUserEntry[] = [
+        { ...anna, owner, crowId: 1 },
         { ...kari, emailStatus: 'Cancelled', crowId: 2 },
-      ],
-    });
-    await settle();
-    expect(rows(page)[1]).toBe('K Kari Resend invitation');
-    expect(tools(page)).toBeUndefined();
+      ];
+      office.system.next({ ...office.system.value, users });
+      await settle();
+      expect([rows(page)[1], tools(page)]).toEqual(kariAndTools);
+    }
   });
 
   it('never says that there is nobody when the panel does not answer', async () => {
