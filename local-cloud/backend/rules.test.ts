@@ -51,6 +51,12 @@ class Try {
     this.change(`Systems/${system}`, { users: users.map(user => (user['email'] === email ? { ...user, emailStatus } : user)) });
   }
 
+  /** Their invitation stays open. */
+  remove(system: string, address: string): void {
+    const { users, ...record } = this.store.get(`Systems/${system}`)!;
+    this.store.set(`Systems/${system}`, { ...record, users: (users as Data[]).filter(({ email }) => email !== address) });
+  }
+
   change(path: string, data: Data): void {
     this.set(path, { ...this.store.get(path), ...data });
   }
@@ -164,6 +170,13 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
     false,
     'do so when the invitation has run out',
     home => (home.mark('home', 'kari@example.com', 'Cancelled'), home.clock.forward(8 * DAY), home.list('Systems', 'id', 'home')),
+  ],
+  ['kari', false, 'read a system that has removed them since', home => (home.remove('cabin', 'kari@example.com'), home.get('Systems/cabin'))],
+  [
+    'kari',
+    false,
+    'join a system that has removed them since',
+    home => (home.remove('cabin', 'kari@example.com'), home.change('Systems/cabin', { activeUsers: ['kari@example.com'] })),
   ],
   ['jonas', true, 'find a system of their own by its serial number', home => home.list('Systems', 'serialNumber', '001D94061A01')],
   ['', false, 'find a system', home => home.list('Systems', 'id', 'home')],

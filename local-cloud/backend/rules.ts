@@ -28,11 +28,12 @@ const isMember = ({ user }: Access, system: Data) => !!user?.email && membersOf(
 const isInvitedTo = ({ user, now, list }: Access, system: Data) =>
   !!system['id'] && list('Invitations').some(({ email, panelId, expired }) => email === user?.email && panelId === system['id'] && String(expired) >= now);
 
-/** Members, and people who are to join: the back office marks them as cancelled when their invitation has run out. */
+/**
+ * Members, and people who are to join: the back office marks them as cancelled when their invitation has run out. The invitation
+ * alone isn't enough: it stays open for days when its owner has been removed.
+ */
 const isExpected = (access: Access, system: Data) =>
-  isMember(access, system) ||
-  usersOf(system).some(({ email, emailStatus }) => email === access.user?.email && emailStatus !== 'Cancelled') ||
-  isInvitedTo(access, system);
+  isMember(access, system) || usersOf(system).some(({ email, emailStatus }) => email === access.user?.email && emailStatus !== 'Cancelled');
 
 /** By what names just one system. When there is none, the answer is the same as for somebody else's: nobody can try out numbers. */
 const isOf = (access: Access, key: 'id' | 'mac' | 'serialNumber', value: unknown, who = isExpected) => {

@@ -249,6 +249,15 @@ test('an invited person registers, takes the kept slot, and opens the panel with
   const session = (await openWith(CABIN, '9.0', CABIN_INVITATION.userCode, user)).body.session_token as string;
   await ask('setState', CABIN, '9.0', { user, session }, { partition: 2, state: 'HOME' });
   assert.equal((await ask('getTycoEvents', CABIN, '9.0', { user, session })).body.at(-1).appointment, 'Kari Lund');
+
+  // Somebody else gets the place: the guest is out all the same.
+  const panel = { panelId: CABIN.serial, server: CABIN.server!.host };
+  await functionCall('REMOVE_USER_FROM_PANEL', { ...panel, slotId: 1 }, ANNA);
+  const users = [{ userCode: '6543', owner: false, partitions: [0] }];
+  const reply = await functionCall('CREATE_SLOTS_FOR_USERS', { ...panel, users }, ANNA);
+  await functionCall('ADD_USER_TO_PANEL', { ...panel, email: JONAS.email, userCode: '6543' }, JONAS);
+  assert.equal(reply.body.data.assignedUsers[0].userSlot, 1);
+  assert.match((await ask('getTycoEvents', CABIN, '9.0', { user, session })).words, /SessionTokenNotFound/);
 });
 
 test('members create, change and remove user slots; nobody else does', async () => {

@@ -98,7 +98,8 @@ export class PowerManage implements Service {
     const session = this.serverOf(request).sessions[request.headers['session-token'] ?? ''];
     const panel = session && this.state.panels[session.panel];
     const slot = panel?.slots[session!.slot];
-    if (!slot || session!.email !== email) throw new Refusal('SessionTokenNotFound');
+    // Who was removed doesn't go on in the name of whoever has the place now.
+    if (!slot || session!.email !== email || (email && slot.email !== email)) throw new Refusal('SessionTokenNotFound');
     return { panel: panel!, slot };
   }
 

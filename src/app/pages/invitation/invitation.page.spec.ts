@@ -251,6 +251,13 @@ it('takes the own invitation among those with the same PIN, and nobody else’s'
   ]);
 });
 
+it('says why a system does not speak any more to somebody whom it has removed', async () => {
+  await enter();
+  vi.spyOn(documents, 'get').mockRejectedValueOnce(Object.assign(new Error('Missing permissions'), { code: 'permission-denied' }));
+  await join('100001');
+  expect(told().toasts).toEqual(['The user is not found in the invitation list']);
+});
+
 it('signs in to Crow with the password of the account, then the stored one, then a typed one', async () => {
   await enter();
   signIn.crow.mockResolvedValueOnce({ failure: 'refused' }).mockResolvedValueOnce({ failure: 'no-password' });

@@ -1,4 +1,5 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
+import { isRefused } from '#platform/documents';
 import { AccountService } from '#core/account.service';
 import { AppLog } from '#core/app-log';
 import { isOffline } from '#core/failure-text';
@@ -65,7 +66,9 @@ export class Joining {
       void this.logger.addLogItem('INV_NOT_FOUND', { info: user.email, inv: { email, panelId } });
       throw new JoinFailure('INV_NOT_FOUND', 3000, { detail: ` (${user.email})` });
     }
-    const system = await this.invService.getSystemByPanelId(panelId);
+    const system = await this.invService.getSystemByPanelId(panelId).catch(error => {
+      throw isRefused(error) ? notExpected() : error; // a system speaks only to people who are still on its list
+    });
     if (!system) throw new Error('The invitation names no system');
     this.log.set({ serial: system.serialNumber });
     void this.logger.addLogItem('1_STEP_PIN_INV_OK', { invitedToThisSystem: system.id, vendor: invitation.vendor });
@@ -117,10 +120,12 @@ export class Joining {
   }
 }
 
+const notExpected = () => new JoinFailure('USER_NOT_FOUND_IN_INVITATION', 2000);
+
 /** The user's entry in a system, unless there is nothing to join. */
 function openEntry({ users = [] }: SystemRecord, email: string): SystemUserEntry {
   const own = users.find(entry => isMember(entry, { email }));
-  if (!own) throw new JoinFailure('USER_NOT_FOUND_IN_INVITATION', 2000);
+  if (!own) throw notExpected();
   if (own.emailStatus === 'Active') throw new JoinFailure('USER_ALREADY_ADDED_TO_PANEL', 3000);
   return own;
 }
