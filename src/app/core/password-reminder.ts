@@ -25,7 +25,10 @@ export class PasswordReminder {
       { email: { text: this.tp.transform('EMAIL'), isEmail: true } },
       { message: this.tp.transform('FORGOT_PASSWORD_INFO'), accept: ({ email }) => this.isAddress(email), ok: 'SEND' },
     );
-    if (answer) await this.sendPassword(clean(answer.email));
+    if (!answer) return;
+    await this.logger.presentLoading(this.tp.transform('PLEASE_WAIT'));
+    await this.sendPassword(clean(answer.email));
+    await this.logger.dismissLoading();
   }
 
   private isAddress(email: string): boolean {
@@ -34,7 +37,7 @@ export class PasswordReminder {
     return isValid;
   }
 
-  async sendPassword(email: string): Promise<void> {
+  private async sendPassword(email: string): Promise<void> {
     this.log.set({ email });
     try {
       const { data } = await this.auth.checkLoginData(email);

@@ -3,17 +3,16 @@ import { takeUntil, type Subscription } from 'rxjs';
 import type { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
 import { AppLog } from './app-log.ts';
-import { failureText } from './failure-text.ts';
+import { failureText, type Meaning } from './failure-text.ts';
 import { InvitationService } from './invitation.service.ts';
 import { Navigation } from './navigation.ts';
 import { Overlays } from './overlays.ts';
 import { SessionService } from './session.service.ts';
 import type { PanelType } from './stored-values.ts';
 import { TranslatePipe } from './translate.pipe.ts';
-import type { TextKey } from './translate.service.ts';
 
 /** Words of the hub's cloud, all of which must occur, and what they mean to people. The first row that fits wins. */
-const HUB_WORDS: readonly (readonly [words: string[], key: TextKey, duration: number])[] = [
+const HUB_WORDS: readonly Meaning[] = [
   [['The user is already bound to the hub'], 'USER_ALREADY_INVITED', 1000],
   [['failed phone format'], 'ENTER_VALID_PHONE', 2500],
   [['Overlaps with validated account credentials'], 'ACCOUNT_PHONE_EXISTS', 3500],
