@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { Component, EnvironmentInjector, createEnvironmentInjector, input } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { appear, frame } from '#testing/page';
 import { Modals, ownModal } from './modals.ts';
@@ -20,6 +20,15 @@ it('opens a page once when it is tapped twice, and again later', async () => {
     await (await modals.top())!.dismiss(answer);
     expect(await opened).toBe(answer);
   }
+});
+
+it('opens nothing for a panel that has gone meanwhile', async () => {
+  TestBed.configureTestingModule({ providers: frame() });
+  const panel = createEnvironmentInjector([Modals], TestBed.inject(EnvironmentInjector));
+  const modals = panel.get(Modals);
+  panel.destroy();
+  expect(await modals.open(PicturePage, {})).toBeUndefined();
+  expect(document.querySelector('ion-modal:not(.overlay-hidden)')).toBeNull();
 });
 
 @Component({ selector: 'app-room', template: '' })
