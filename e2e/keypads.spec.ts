@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, loseAnswer, openPage, test, type Clouds } from './journey.ts';
+import { expect, loseAnswer, loseAnswers, openPage, test, type Clouds } from './journey.ts';
 
 const FLAT = '00F1A701';
 const MENU = 'options/system-settings/ajax-hub-settings';
@@ -132,7 +132,10 @@ test('what the screen says of a card holds at the door', async ({ page, clouds }
   await expect.poll(() => card(GUESTS)).toMatchObject({ chip: 'M4', userBinding: ofUser });
   await expect(page.locator('ion-action-sheet')).toHaveCount(0); // no tap counts while it closes
   await choice('User').click();
+  const lost = await loseAnswers(page, 'PUT … GUEST_USER');
   await page.getByRole('radio', { name: 'Guest' }).click();
+  await expect(choice('Group permissions')).toBeVisible();
+  expect(lost).toHaveLength(1);
   await choice('Group permissions').click();
   await page.getByRole('checkbox', { name: 'Terrace' }).click();
   await page.getByRole('button', { name: 'OK' }).click();

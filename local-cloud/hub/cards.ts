@@ -48,7 +48,9 @@ export function cards(cloud: HubCloud): Answers {
     }),
     updateAccessControlEntity: cloud.inHub(rights, ({ hub, place, body }) => {
       const { id, enabled } = found(hub.cards, place['entityId'], 'ACCESS_CARD');
-      hub.cards[id] = { ...(body as Card), id, enabled };
+      const binding = body['userBinding'] as Record<string, unknown> | undefined;
+      const userBinding = binding?.['userBindingType'] === 'GUEST_USER' ? { ...binding, userId: null } : binding;
+      hub.cards[id] = { ...(body as Card), userBinding, id, enabled };
     }),
     commandEntity: cloud.inHub(rights, ({ hub, place, body }) => {
       const card = found(hub.cards, place['entityId'], 'ACCESS_CARD');

@@ -36,13 +36,19 @@ export const deviceRecord = (id: string) => alone(tail`devices/${id}`, AjaxDevic
 export const accessCodeRecord = (id: string) =>
   alone(tail`accessCodes/${id}`, AjaxAccessCode, (hub, accessCode) => hub.order('updateAccessCode', { accessCodeId: id, accessCode }));
 
-/** Who isn't a user of the hub goes out by another id than the cloud tells. */
-export const cardRecord = (id: string) =>
-  alone(tail`accessControl/entities/${id}`, AjaxAccessControlEntity, (hub, { userBinding, ...card }) => {
-    const isGuest = userBinding?.userBindingType === 'GUEST_USER';
-    const entity = { ...card, userBinding: isGuest ? { ...userBinding, userId: 'GUEST' } : userBinding };
-    return hub.order('updateAccessControl', { entityId: id, entity });
-  });
+export const cardRecord = (id: string): HubRecord<AjaxAccessControlEntity> => {
+  const address = tail`accessControl/entities/${id}`;
+  return {
+    address,
+    async read(hub) {
+      const { userBinding, ...card } = await hub.read(address, AjaxAccessControlEntity);
+      // Who isn't a user of the hub goes out by another id than the cloud tells.
+      const isGuest = userBinding?.userBindingType === 'GUEST_USER';
+      return { ...card, userBinding: isGuest ? { ...userBinding, userId: 'GUEST' } : userBinding };
+    },
+    save: (hub, entity) => hub.order('updateAccessControl', { entityId: id, entity }),
+  };
+};
 
 export const userRecord = (id: string) => alone(tail`users/${id}`, AjaxHubUser, (hub, user) => hub.order('updateUserAjax', { boundUserId: id, user }));
 
