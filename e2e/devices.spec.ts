@@ -64,8 +64,11 @@ test('a range extender is paired with devices; a device that was unpaired is gon
   await close(editor(page));
   await close(page.locator('app-ajax-device'));
 
+  // Going back doesn't leave a device on the screen that is on its way out of the hub.
   await openSettings(page, 'Panic button');
+  await clouds.fail({ service: 'hub', match: 'DELETE', delay: 2000, times: 1 });
   await editor(page).getByRole('button', { name: 'Unpair device' }).click();
+  await page.evaluate(() => void setTimeout(() => document.dispatchEvent(new Event('backbutton'))));
   await expect(page.getByText('Device removed successfully')).toBeVisible();
   await expect(page.locator('ion-modal')).toHaveCount(0);
   await expect(device(page, 'Panic button')).toHaveCount(0);

@@ -41,8 +41,8 @@ export class AccessCodesPage implements ViewWillEnter {
 
   protected readonly refresh = () => this.codes.run();
 
-  protected async presentAcSettingsModal({ id }: AjaxAccessCode): Promise<void> {
-    await this.modals.open(AccessCodeSettingsPage, { codes: this.service, id }, LOOK);
+  protected async presentAcSettingsModal(code: AjaxAccessCode): Promise<void> {
+    await this.modals.open(AccessCodeSettingsPage, { codes: this.service, code }, LOOK);
   }
 
   protected async presentAddAcModal(): Promise<void> {

@@ -2,27 +2,31 @@ import { Component, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { latestOf } from '#core/load';
 import { Modals, ownModal } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
+import type { AjaxAccessControlEntity } from '#panel/hub-records';
 import { OpenHub } from '#panel/open-hub';
 import { DevicePictureComponent } from '#ui/device-picture.component';
+import { LoadedDirective } from '#ui/loaded.directive';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { cardPicture } from './card-step.component.ts';
-import { latestCard, type Cards } from './cards.service.ts';
+import type { Cards } from './cards.service.ts';
 import { EditAccessControlPage } from './edit-access-control.page.ts';
 
 /** Whose a card or tag is, and whether keypads take it. */
 @Component({
   selector: 'app-access-control',
   template: `
-    @if (card(); as its) {
-      <app-modal-frame [heading]="its.name">
-        @if (rights.isMaster() && rights.canChange()) {
-          <ion-button slot="bar" [attr.aria-label]="'SETTINGS' | tp" (click)="editAc()"
-            ><ion-icon slot="icon-only" name="settings-outline" aria-hidden="true"
-          /></ion-button>
-        }
-        <div class="page-body">
+    @let its = latest();
+    <app-modal-frame [heading]="its.name">
+      @if (rights.isMaster() && rights.canChange()) {
+        <ion-button slot="bar" [attr.aria-label]="'SETTINGS' | tp" (click)="editAc()"
+          ><ion-icon slot="icon-only" name="settings-outline" aria-hidden="true"
+        /></ion-button>
+      }
+      <div class="page-body">
+        <ng-container *appLoaded="cards().cards; also: [cards().users]">
           <div class="spotlight"><app-device-picture style="--picture-size: 136px" [address]="pictureOf(its.cardType, its.color)" /></div>
           <ion-card>
             <dl class="facts">
@@ -38,11 +42,11 @@ import { EditAccessControlPage } from './edit-access-control.page.ts';
               </div>
             </dl>
           </ion-card>
-        </div>
-      </app-modal-frame>
-    }
+        </ng-container>
+      </div>
+    </app-modal-frame>
   `,
-  imports: [DevicePictureComponent, IonButton, IonCard, IonIcon, ModalFrameComponent, TranslatePipe],
+  imports: [DevicePictureComponent, IonButton, IonCard, IonIcon, LoadedDirective, ModalFrameComponent, TranslatePipe],
 })
 export class AccessControlPage {
   /** It was removed: with the card at hand, or without. */
@@ -51,13 +55,13 @@ export class AccessControlPage {
   protected readonly rights = inject(OpenHub).rights;
 
   readonly cards = input.required<Cards>();
-  readonly id = input.required<string>();
+  readonly card = input.required<AjaxAccessControlEntity>();
 
-  protected readonly card = latestCard(this);
+  protected readonly latest = latestOf(() => this.cards().cards, this.card);
   protected readonly pictureOf = cardPicture;
 
   protected async editAc(): Promise<void> {
-    const answer = await this.modals.open(EditAccessControlPage, { cards: this.cards(), id: this.id() }, { cssClass: 'mini-modal' });
+    const answer = await this.modals.open(EditAccessControlPage, { cards: this.cards(), card: this.latest() }, { cssClass: 'mini-modal' });
     if (answer) await this.own.close(answer);
   }
 }

@@ -82,8 +82,8 @@ export class HubKeypadsComponent implements OnInit {
     if (!this.destroyRef.destroyed) await this.service.cards.run();
   }
 
-  protected async presentAccessControlPage({ id }: AjaxAccessControlEntity): Promise<void> {
+  protected async presentAccessControlPage(card: AjaxAccessControlEntity): Promise<void> {
     const { AccessControlPage } = await import('./access-control.page.ts');
-    if (await this.modals.open(AccessControlPage, { cards: this.service, id }, LOOK)) this.service.forget(id);
+    if (await this.modals.open(AccessControlPage, { cards: this.service, card }, LOOK)) this.service.forget(card.id);
   }
 }
