@@ -27,11 +27,11 @@ export class HubLogin {
   private readonly tp = inject(TranslatePipe);
 
   /** Undefined when it can't be opened; the user knows why. */
-  async open(entry: HubEntry): Promise<NewPanel | undefined> {
+  async open(entry: HubEntry, isWanted: () => boolean): Promise<NewPanel | undefined> {
     const access = await this.access.hub();
     if ('failure' in access) {
-      if (access.failure === 'too-many-requests') return undefined;
-      return isOffline(access.error) ? this.tell('FAILED_CONNECT', 3000) : this.askToSignIn(entry);
+      if (access.failure === 'too-many-requests' || !isWanted()) return undefined;
+      return isOffline(access.error) ? this.tell('FAILED_CONNECT', 3000) : this.askToSignIn(entry, isWanted);
     }
     const userId = (await this.store.get('ajaxUID')) ?? '';
     try {
@@ -39,7 +39,8 @@ export class HubLogin {
       const user = HubUser.parse(reply);
       return { type: 'ajax', docId: entry.docId, role: user.hubBindingRole, user };
     } catch (error) {
-      return this.explain(error, entry);
+      void this.logger.handleError(error);
+      return isWanted() ? this.explain(error, entry) : undefined;
     }
   }
 
@@ -47,16 +48,15 @@ export class HubLogin {
     const text = failureText(error);
     const isForeign = ['Validation error', 'HUB', 'not_found'].every(word => text.includes(word));
     if (!isForeign && !isOffline(error)) return void (await this.logger.handleAjaxError(error));
-    void this.logger.handleError(error);
     if (isForeign) this.logger.showToast(this.tp.transform('USER_NOT_BELONG') + mac, 3000);
     else this.tell('FAILED_CONNECT', 3000);
   }
 
-  private async askToSignIn(entry: HubEntry): Promise<NewPanel | undefined> {
+  private async askToSignIn(entry: HubEntry, isWanted: () => boolean): Promise<NewPanel | undefined> {
     void this.logger.addLogItem('AJAX_USER_AUTH_NEEDED_START_PANEL', { vendor: 'ajax', serial: entry.mac });
     this.tell('USER_AUTH_NEEDED', 2500);
     const user = await this.account.current();
-    return user && (await this.modals.openAjaxAuth(user)) ? this.open(entry) : undefined;
+    return user && (await this.modals.openAjaxAuth(user)) ? this.open(entry, isWanted) : undefined;
   }
 
   private tell(text: TextKey, duration: number): undefined {

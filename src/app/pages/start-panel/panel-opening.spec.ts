@@ -5,7 +5,7 @@ import { Store } from '#platform/store';
 import { EncryptionService } from '#core/encryption.service';
 import { InvitationService } from '#core/invitation.service';
 import { Navigation } from '#core/navigation';
-import { emptyAccount, type SystemRecord, type SystemUserEntry } from '#core/records';
+import { emptyAccount } from '#core/records';
 import { VendorModals } from '#core/vendor-modals';
 import { SdkService } from '#sdk/sdk.service';
 import { HubLogin } from './hub-login.ts';
@@ -31,7 +31,7 @@ const flat: HubEntry = { type: 'ajax', name: 'A/B', mac: '00F1', contractState: 
 
 const sdk = { authTyco: vi.fn(), panelLogin: vi.fn(), authAjax: vi.fn(), getRefreshToken: vi.fn(), getHubInfo: vi.fn(), logoutTyco: vi.fn() };
 const modals = { openTycoAuth: vi.fn(), openAjaxAuth: vi.fn() };
-const changeMember = vi.fn();
+const keepUserCode = vi.fn();
 const toRoot = vi.fn();
 let opening: PanelOpening;
 let store: Store;
@@ -46,12 +46,12 @@ beforeEach(async () => {
       VendorAccess,
       { provide: SdkService, useValue: sdk },
       { provide: EncryptionService, useValue: { decrypt: async (text: string) => text && 'password' } },
-      { provide: InvitationService, useValue: { changeMember } },
+      { provide: InvitationService, useValue: { keepUserCode } },
       { provide: Navigation, useValue: { toRoot } },
       { provide: VendorModals, useValue: modals },
     ],
   });
-  for (const mock of [...Object.values(sdk), ...Object.values(modals), changeMember]) mock.mockReset().mockResolvedValue(undefined);
+  for (const mock of [...Object.values(sdk), ...Object.values(modals), keepUserCode]) mock.mockReset().mockResolvedValue(undefined);
   toRoot.mockReset().mockResolvedValue(true);
   sdk.authTyco.mockImplementation(async ({ url }) => ({ user_token: `user of ${url}` }));
   sdk.panelLogin.mockResolvedValue({ session_token: 'S' });
@@ -130,25 +130,17 @@ describe('a PowerManage panel', () => {
 
   it('asks for the code once, and keeps the right one in the own entry', async () => {
     sdk.panelLogin.mockImplementation(async ({ body }) => (body.user_code === '2222' ? { session_token: 'S' } : Promise.reject(refusal('WrongUserCode'))));
-    changeMember.mockRejectedValue(new Error('unavailable')); // it opens all the same
+    keepUserCode.mockRejectedValue(new Error('unavailable')); // it opens all the same
     told().typed.push({ userCode: '3333' });
     await opening.open(cabin);
     expect(told().questions).toEqual([unlocking, wrongCode]);
-    expect(changeMember).not.toHaveBeenCalled();
+    expect(keepUserCode).not.toHaveBeenCalled();
 
     told().typed.push({ userCode: '2222' });
     await opening.open(cabin);
     await settle();
     expect(opened()).toHaveLength(1);
-    const [[docId, who, edit, more]] = changeMember.mock.calls as [
-      [string, object, (entry: SystemUserEntry) => SystemUserEntry, (system: Partial<SystemRecord>) => Partial<SystemRecord>],
-    ];
-    expect([docId, who, edit({ email: anna.email, panelName: 'Cabin' })]).toEqual([
-      cabin.docId,
-      { email: anna.email },
-      { email: anna.email, panelName: 'Cabin', userCode: '2222' },
-    ]);
-    expect([more({ cUserEmail: anna.email }), more({ cUserEmail: 'jonas@example.com' })]).toEqual([{ cUserCode: '2222' }, {}]);
+    expect(keepUserCode.mock.calls).toEqual([[cabin.docId, { email: anna.email }, '2222']]);
     expect(JSON.stringify(told().log)).not.toMatch(/1111|2222|3333/);
   });
 
@@ -208,13 +200,25 @@ describe('a hub', () => {
   });
 });
 
-it('opens one panel at a time, and none after a logout', async () => {
+it('opens what was tapped last, and asks nothing more about the one before', async () => {
+  let refuse = (_: unknown) => undefined as void;
+  sdk.panelLogin.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)));
+  const first = opening.open(cabin);
+  await settle();
+  await opening.open(cabin);
+  expect(sdk.panelLogin).toHaveBeenCalledTimes(1);
+  await opening.open(workshop);
+  refuse(refusal('WrongUserCode'));
+  await first;
+  expect(opened()).toEqual(['/main/Panel%20W4-tyco-W4/control']);
+  expect(told()).toMatchObject({ toasts: [], questions: [] });
+});
+
+it('opens nothing after a logout', async () => {
   let answer = (_: object) => undefined as void;
   sdk.panelLogin.mockReturnValue(new Promise(resolve => (answer = resolve)));
   const first = opening.open(cabin);
   await settle();
-  await opening.open(workshop);
-  expect(sdk.panelLogin).toHaveBeenCalledTimes(1);
   await store.clear();
   answer({ session_token: 'S' });
   await first;

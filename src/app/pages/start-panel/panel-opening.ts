@@ -10,7 +10,7 @@ import { HubLogin } from './hub-login.ts';
 import { canOpen, type PanelListEntry } from './panel-list-entry.ts';
 import { PowerManageLogin } from './power-manage-login.ts';
 
-/** From a tap on a system to its control page, one at a time. */
+/** From a tap on a system to its control page. The latest tap counts: a silent cloud keeps nobody from another home. */
 @Injectable()
 export class PanelOpening {
   private readonly account = inject(AccountService);
@@ -25,33 +25,42 @@ export class PanelOpening {
   private readonly opening = signal<PanelListEntry | undefined>(undefined);
   /** Until it is open, or can't be opened. */
   readonly current = this.opening.asReadonly();
+  /** Its session is being stored, and its page comes: no other one may get between. */
+  private isEntering = false;
 
   constructor() {
     inject(Freshness).waitFor(() => !!this.opening());
   }
 
   async open(entry: PanelListEntry): Promise<void> {
-    if (this.opening() || !canOpen(entry)) return;
+    if (this.isEntering || this.opening()?.mac === entry.mac || !canOpen(entry)) return;
     this.opening.set(entry);
+    // Who has chosen another one, has gone elsewhere or logged out isn't asked or told anything any more.
+    const isWanted = () => this.opening() === entry && !this.destroyRef.destroyed;
     try {
       const user = await this.account.current();
       this.log.set({ serial: entry.mac });
-      const panel = await this.signIn(entry);
-      // Meanwhile the user may have gone elsewhere, or logged out.
-      if (!panel || this.destroyRef.destroyed || (await this.account.current())?.uid !== user?.uid) return;
+      const panel = await this.signIn(entry, isWanted);
+      const isSame = (await this.account.current())?.uid === user?.uid;
+      if (!panel || !isSame || !isWanted()) return;
+      this.isEntering = true;
       await this.session.preparePanel(panel);
       const key = buildPanelKey(entry.name, entry.type, entry.mac);
       if (await this.navigation.toRoot(panelPath(key))) void this.logger.addLogItem('NAV_TO_CONTROL_PAGE', { info: key, user: user?.email });
     } catch (error) {
-      this.logger.tell(error);
+      if (isWanted()) this.logger.tell(error);
+      else void this.logger.handleError(error);
     } finally {
-      this.opening.set(undefined);
+      if (this.opening() === entry) {
+        this.opening.set(undefined);
+        this.isEntering = false;
+      }
     }
   }
 
-  private async signIn(entry: PanelListEntry): Promise<NewPanel | undefined> {
-    if (entry.type === 'tyco') return this.powerManage.open(entry);
-    if (entry.type === 'ajax') return this.hub.open(entry);
+  private async signIn(entry: PanelListEntry, isWanted: () => boolean): Promise<NewPanel | undefined> {
+    if (entry.type === 'tyco') return this.powerManage.open(entry, { isWanted });
+    if (entry.type === 'ajax') return this.hub.open(entry, isWanted);
     return { type: 'crow', docId: entry.docId };
   }
 }

@@ -25,6 +25,8 @@ const WORDS: readonly (readonly [words: string[], meaning: Meaning])[] = [
 ];
 
 interface Attempt {
+  /** The user still waits for this panel. Who doesn't, is neither asked nor told anything. */
+  isWanted: () => boolean;
   /** A user code that was just typed. */
   typed?: string;
   /** A user token that the server has refused. */
@@ -44,17 +46,21 @@ export class PowerManageLogin {
   private readonly tp = inject(TranslatePipe);
 
   /** Undefined when it can't be opened; the user knows why. */
-  async open(entry: PowerManageEntry, attempt: Attempt = {}): Promise<NewPanel | undefined> {
+  async open(entry: PowerManageEntry, attempt: Attempt): Promise<NewPanel | undefined> {
     const { server, mac: serial, docId } = entry;
     const access = isOld(entry) ? { token: '' } : await this.access.powerManage(entry, attempt.stale);
-    if ('failure' in access) return isOffline(access.error) ? this.tell('FAILED_CONNECT', 3000) : this.askToSignIn(entry, attempt, 'USER_AUTH_NEEDED');
+    if ('failure' in access) {
+      if (!attempt.isWanted()) return undefined;
+      return isOffline(access.error) ? this.tell('FAILED_CONNECT', 3000) : this.askToSignIn(entry, attempt, 'USER_AUTH_NEEDED');
+    }
     try {
       const sToken = await this.tokens.panel(server, access.token, serial, attempt.typed || entry.userCode);
-      if (attempt.typed) void this.keepCode(docId, attempt.typed);
+      // The code that opened the panel is asked for only once. The panel opens meanwhile, also when this fails.
+      if (attempt.typed) void this.keepCode(docId, attempt.typed).catch(error => this.logger.handleError(error));
       return { type: 'tyco', docId, serial, ...server, uToken: access.token, sToken };
     } catch (error) {
       void this.logger.addLogItem('ENTER_PANEL_FAILED', { error, ...about(entry) }, 'error');
-      return this.react(error, entry, attempt, access.token);
+      return attempt.isWanted() ? this.react(error, entry, attempt, access.token) : undefined;
     }
   }
 
@@ -65,13 +71,13 @@ export class PowerManageLogin {
       case 'session over':
         if (!isOld(entry) && attempt.stale === undefined) return this.open(entry, { ...attempt, stale: uToken });
         await this.logger.sessionExpired(uToken);
-        return this.askForCode(entry);
+        return this.askForCode(entry, attempt);
       case 'wrong code':
         if (attempt.typed || isOld(entry)) await this.alert('WRONG_USER_CODE');
-        return attempt.typed ? undefined : this.askForCode(entry);
+        return attempt.typed ? undefined : this.askForCode(entry, attempt);
       case 'short code':
         this.tell('USER_CODE_4_CHARACTERS', 2500);
-        return this.askForCode(entry);
+        return this.askForCode(entry, attempt);
       case 'not verified':
         return this.askToSignIn(entry, attempt, 'ACC_NOT_VERIFIED');
       case undefined:
@@ -84,31 +90,23 @@ export class PowerManageLogin {
     }
   }
 
-  private async askForCode(entry: PowerManageEntry): Promise<NewPanel | undefined> {
+  private async askForCode(entry: PowerManageEntry, { isWanted }: Attempt): Promise<NewPanel | undefined> {
     const field = { text: this.tp.transform('USER_CODE'), isCode: true };
     const answer = await this.overlays.presentInputs(this.tp.transform('UNLOCKING_TYCO_PANEL'), { userCode: field });
-    return answer && this.open(entry, { typed: answer.userCode });
+    return answer && this.open(entry, { isWanted, typed: answer.userCode });
   }
 
-  private async askToSignIn(entry: PowerManageEntry, attempt: Attempt, reason: TextKey): Promise<NewPanel | undefined> {
+  private async askToSignIn(entry: PowerManageEntry, { isWanted, typed }: Attempt, reason: TextKey): Promise<NewPanel | undefined> {
     void this.logger.addLogItem('INTERACTIVE_AUTH_NEEDED_START_PANEL', { reason, ...about(entry) });
     this.tell(reason, 2500);
     const user = await this.account.current();
     const isSignedIn = user && (await this.modals.openTycoAuth(user, entry.server));
-    return isSignedIn ? this.open(entry, { ...(attempt.typed && { typed: attempt.typed }) }) : undefined;
+    return isSignedIn ? this.open(entry, { isWanted, ...(typed && { typed }) }) : undefined;
   }
 
-  /** The code that opened the panel is asked for only once. The panel opens meanwhile, also when this fails. */
   private async keepCode(docId: string, userCode: string): Promise<void> {
     const { email = '' } = (await this.account.current()) ?? {};
-    await this.invService
-      .changeMember(
-        docId,
-        { email },
-        entry => ({ ...entry, userCode }),
-        ({ cUserEmail }) => (cUserEmail === email ? { cUserCode: userCode } : {}),
-      )
-      .catch(error => this.logger.handleError(error));
+    await this.invService.keepUserCode(docId, { email }, userCode);
   }
 
   private tell(text: TextKey, duration: number): undefined {

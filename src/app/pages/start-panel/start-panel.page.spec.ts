@@ -167,11 +167,10 @@ describe('a slow or broken cloud', () => {
 describe('the Crow account', () => {
   const refused = new HttpFailure('Refused with 401', 401);
 
-  it('is signed in again once when its token is stale', async () => {
-    sdk.getPanels.mockRejectedValueOnce(refused).mockResolvedValue({ results: [{ name: 'Home', mac: '001D94061A04', state: 'ONLINE' }] });
-    signIn.crow.mockResolvedValue({ token: 'new' });
-    expect(cards(await enter())).toEqual(['Home ONLINE']);
-    expect(sdk.getPanels.mock.calls).toEqual([[{ token: 'T' }], [{ token: 'new' }]]);
+  it("isn't signed in to again when its session couldn't be renewed; the user may", async () => {
+    sdk.getPanels.mockRejectedValue(Object.assign(new HttpFailure('Refused with 401', 401), { isSessionOver: true }));
+    expect(find(await enter(), 'app-load-failed').textContent).toContain('Invalid Crow password!');
+    expect([sdk.getPanels.mock.calls.length, signIn.crow.mock.calls.length]).toEqual([1, 0]);
   });
 
   it("isn't tried again with a refused password; the user may sign in", async () => {

@@ -9,7 +9,7 @@ import type { PowerManageEntry } from './panel-list-entry.ts';
 
 /**
  * The user's tokens at the vendors' clouds: the stored ones, else new ones by a silent sign-in. What a cloud refused isn't
- * tried again while the page lives: some block an account after a few wrong passwords. `stale` is a token that was refused.
+ * tried again while the page lives: some block an account after a few wrong passwords.
  */
 @Injectable()
 export class VendorAccess {
@@ -20,12 +20,18 @@ export class VendorAccess {
   private readonly vendors = inject(VendorSignIn);
   private readonly refusals = new Map<string, SignedIn>();
 
-  async crow(stale?: string): Promise<SignedIn> {
+  async crow(): Promise<SignedIn> {
     const token = await this.store.get('access_token');
-    return token && token !== stale ? { token } : this.signIn('crow', user => this.vendors.crow(user));
+    return token ? { token } : this.signIn('crow', user => this.vendors.crow(user));
   }
 
-  /** The password goes only to servers of systems that the user has joined. */
+  /** The session has run out, and the stored password was refused when it was renewed. */
+  async endCrow(): Promise<void> {
+    this.refusals.set('crow', { failure: 'refused' });
+    await this.store.remove('access_token');
+  }
+
+  /** The password goes only to servers of systems that the user has joined. `stale`: a token that the server has refused. */
   async powerManage({ server, hasJoined }: PowerManageEntry, stale?: string): Promise<SignedIn> {
     const token = await this.vendors.userTokenOf(server.url);
     if (token && token !== stale) return { token };
