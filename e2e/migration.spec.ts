@@ -44,6 +44,8 @@ async function disturb(page: Page, action: string, how: 'lost' | 'unsent'): Prom
 test.slow();
 
 test('a user of the older app brings their panel along', async ({ page, clouds }) => {
+  // Olav has deleted an account here before, but its record stayed.
+  await clouds.change({ documents: { 'Authentications_v2/gone': { uid: 'gone', email: 'olav@example.com', provider: ['password'] } } });
   await signIn(page); // Anna leaves the phone without logging out
   await page.goto('/login');
   await begin(page, 'nobody@example.com');

@@ -218,7 +218,7 @@ export class Migration {
     try {
       const [older, found] = await Promise.all([
         this.firebase.getNorvane1UserByEmail<OlderAccount>(this.email()),
-        this.auth.getUserFromDbByEmail_v2(this.email()),
+        this.auth.getUserFromDbByEmail_v2(this.email(), this.backendUser()?.uid),
       ]);
       const record = found ?? (await this.createRecord());
       if (!older || !record) throw new Error('A record of the account is missing');
@@ -235,7 +235,7 @@ export class Migration {
       this.user.set(user);
     } catch (error) {
       this.isUnlinked.set(true);
-      return this.fail('3_STEP_MIGRATION_ERROR', error, [[[], isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG', 2000]], 'info');
+      return this.fail('3_STEP_MIGRATION_ERROR', error, [[[], 'SOMETHING_WRONG', 2000]], 'info');
     }
     this.log('3_STEP_MIGRATION_OK', { nextStep: 4, alreadyFirebaseUser: !this.isNew() });
     this.step.set(4);
