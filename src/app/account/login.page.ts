@@ -174,7 +174,7 @@ export class LoginPage implements OnInit {
       const user = await this.auth.firebaseAuth(email, password);
       await this.complete({ user, email, password, method: 'PASSWORD', rememberMe: this.rememberMe() });
     } catch (error) {
-      const { text, duration } = isOffline(error) ? { text: 'FAILED_CONNECT' as const, duration: 3000 } : meaningOf(error, FAILURES);
+      const { text, duration } = meaningOf(error, FAILURES);
       this.logger.showToast(this.tp.transform(text), duration, 'top');
       void this.logger.handleError(text === 'SOMETHING_WRONG' ? error : `${(error as Error).message}:(${email})`);
     } finally {

@@ -188,7 +188,7 @@ describe('a new password that works, though nobody heard of it at first', () => 
     await click(view, 'ion-button', 'No');
     await fill(view, 'secret', 'secret');
     await submit(view);
-    expect([told().toasts, dismiss.mock.calls]).toEqual([['Something went wrong'], []]);
+    expect([told().toasts, dismiss.mock.calls]).toEqual([[expect.stringContaining('Failed to connect')], []]);
     await submit(view);
     expect(dismiss).toHaveBeenCalledExactlyOnceWith({ updatedUser: user, token: 'token' });
   });

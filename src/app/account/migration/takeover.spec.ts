@@ -92,11 +92,11 @@ it('changes the panel only after all else has been tried, and writes its record 
 });
 
 it.each<[what: string, fails: Record<string, unknown>, outcome: Outcome, last: string]>([
-  ['a look-up without an answer', { 'look up': NO_REPLY }, { result: 'failed', text: 'SOMETHING_WRONG' }, 'look up'],
+  ['a look-up without an answer', { 'look up': NO_REPLY }, { result: 'failed', text: 'FAILED_CONNECT' }, 'look up'],
   ["somebody else's system", { 'look up': NOT_YOURS }, { result: 'exists' }, 'look up'],
   ['the end of the sign-in', { 'look up': NOT_YOURS, 'signed out': true }, { result: 'failed', text: 'SOMETHING_WRONG' }, 'look up'],
   ['a distributor without a server', { 'no server': true }, { result: 'failed', text: 'NO_DISTRIBUTOR_NAME' }, 'distributor'],
-  ['a customer who cannot be written', { 'add customer': NO_REPLY }, { result: 'failed', text: 'SOMETHING_WRONG' }, 'add customer'],
+  ['a customer who cannot be written', { 'add customer': NO_REPLY }, { result: 'failed', text: 'FAILED_CONNECT' }, 'add customer'],
   ['nobody at the server', { 'no account': true }, { result: 'cancelled' }, 'ask for the account'],
   ['an unknown panel', { PROVIDE_CONFIG: refusal('getUntId') }, { result: 'failed', text: 'SYS_NOT_FOUND_ON_SERVER' }, 'PROVIDE_CONFIG'],
   [
@@ -111,7 +111,7 @@ it.each<[what: string, fails: Record<string, unknown>, outcome: Outcome, last: s
     { result: 'failed', text: 'SYS_CONFIG_FAILED' },
     'CLEAR_ALL_USER_SLOTS',
   ],
-  ['one that does not tell', { CLEAR_ALL_USER_SLOTS: NO_REPLY }, { result: 'failed', text: 'SOMETHING_WRONG', codes: 'unsure' }, 'CLEAR_ALL_USER_SLOTS'],
+  ['one that does not tell', { CLEAR_ALL_USER_SLOTS: NO_REPLY }, { result: 'failed', text: 'FAILED_CONNECT', codes: 'unsure' }, 'CLEAR_ALL_USER_SLOTS'],
   [
     'a code that is taken',
     { CREATE_SLOTS_FOR_USERS: refusal('Failed to upload user slot configuration') },

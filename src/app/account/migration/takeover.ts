@@ -3,7 +3,7 @@ import { isRefused } from '#platform/documents';
 import { HttpFailure } from '#platform/http';
 import { AuthService } from '#core/auth.service';
 import { carryOutOnce } from '#core/carry-out-once';
-import { mentions } from '#core/failure-text';
+import { meaningOf, mentions, type Meaning } from '#core/failure-text';
 import { FirebaseService } from '#core/firebase.service';
 import { InvitationService, newestOf } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
@@ -21,6 +21,13 @@ export type Outcome =
   | { result: 'done' | 'exists' | 'cancelled' }
   /** `codes` is missing when the panel was left as it is. */
   | { result: 'failed' | 'code-taken'; text: TextKey; codes?: Codes };
+
+/** Why a server leaves a panel as it is. */
+const WORDS: readonly [...Meaning[], Meaning] = [
+  [['getUntId'], 'SYS_NOT_FOUND_ON_SERVER', 2500],
+  [['waitForConfigApply'], 'SYS_CONFIG_FAILED', 2500],
+  [[], 'SOMETHING_WRONG', 2500],
+];
 
 class BrokenOff extends Error {
   readonly outcome: Outcome;
@@ -70,7 +77,7 @@ export class Takeover {
       if (error instanceof BrokenOff) return error.outcome;
       void this.logger.handleError(error);
       this.log('5_STEP_MIGRATION_ERROR', { error });
-      return { result: 'failed', text: 'SOMETHING_WRONG' };
+      return { result: 'failed', text: meaningOf(error, WORDS).text };
     }
   }
 
@@ -137,7 +144,7 @@ export class Takeover {
         method,
         error,
       });
-      const text = step > 2 ? 'SYS_MIGRATION_FAIL' : reasonOf(error);
+      const text = step > 2 ? 'SYS_MIGRATION_FAIL' : meaningOf(error, WORDS).text;
       throw new BrokenOff({ result: isTaken ? 'code-taken' : 'failed', text, ...(codes && { codes }) });
     }
   }
@@ -175,6 +182,3 @@ interface Left {
   refused?: Codes;
   lost?: Codes;
 }
-
-const reasonOf = (error: unknown): TextKey =>
-  mentions(error, 'getUntId') ? 'SYS_NOT_FOUND_ON_SERVER' : mentions(error, 'waitForConfigApply') ? 'SYS_CONFIG_FAILED' : 'SOMETHING_WRONG';
