@@ -92,6 +92,7 @@ export class NexaHome {
 
   /** Signs in and opens the bridge that was open last. */
   async start(): Promise<Access | undefined> {
+    if (this.destroyRef.destroyed) return undefined;
     const turn = ++this.turn;
     await (this.signingIn = this.signIn.run());
     const access = valueOf(this.signIn);
@@ -135,7 +136,7 @@ export class NexaHome {
     const access = valueOf(this.signIn);
     if (!access || access.is === 'unknown') return;
     this.changed = await this.accounts.connect(access.system);
-    if (this.changed && !this.destroyRef.destroyed) await this.start();
+    if (this.changed) await this.start();
     this.changed = undefined;
   }
 
@@ -146,15 +147,18 @@ export class NexaHome {
     if (this.destroyRef.destroyed || access?.is !== 'open') return;
     const { email, password } = access.system.nexa ?? {};
     if (system?.nexa?.email === email && system?.nexa?.password === password) return;
+    if (!this.isRemoving) await this.logger.closeModal(); // what stands there isn't known any more
     this.forget(system ? { is: 'missing', system, isOwner: access.isOwner } : { is: 'unknown', serial: access.system.serialNumber });
     if (system?.nexa) await this.start();
   }
 
+  private isRemoving = false;
   async removeAccount(): Promise<void> {
     const access = valueOf(this.signIn);
     if (!access || access.is === 'unknown') return;
     const { system, isOwner } = access;
-    await this.accounts.remove(system);
+    this.isRemoving = true;
+    await this.accounts.remove(system).finally(() => (this.isRemoving = false));
     this.forget({ is: 'missing', system: { ...system, nexa: null }, isOwner });
   }
 
