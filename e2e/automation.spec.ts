@@ -159,7 +159,7 @@ test.describe('in New York', () => {
     await open(page);
     await page.clock.setFixedTime('2024-05-03T08:00:00+02:00');
     const mine = page.locator('app-rule-card').first();
-    await expect(mine).toContainText('07:30');
+    await expect(mine).toContainText('07:30 · timezone: Europe/Oslo');
     await mine.getByRole('button', { name: 'Edit' }).click();
     await expect(modal(page)).toContainText('Schedule (07:30)');
     await button(page, 'Add trigger').click();

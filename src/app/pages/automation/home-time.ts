@@ -1,6 +1,8 @@
 import { DateTime } from 'luxon';
 import { weekdayOf } from './next-run.ts';
-import { clock } from './rule-text.ts';
+
+/** Like "09:05". */
+export const clock = (hours: number, minutes: number): string => [hours, minutes].map(part => String(part).padStart(2, '0')).join(':');
 
 /** What a time of today on the phone's clock, like "07:30", is at home. */
 export function atHome(time: string, timezone: string): { hours: number; minutes: number; clock: string; day: number } {

@@ -2,6 +2,7 @@ import { DateTime } from 'luxon';
 import type { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import type { RuleDraft } from './draft.ts';
+import { clock, isElsewhere } from './home-time.ts';
 import { sunModeOf } from './next-run.ts';
 import { isSchedule, isTimeWindow, type Action, type Condition, type DeviceStates, type Happening, type Schedule } from './rule.ts';
 
@@ -13,11 +14,9 @@ const DAYS = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'] as const satisfie
 export const WEEK = DAYS.map((text, value) => ({ value, text }));
 const SUN = { sunrise: 'SUNRISE', sunset: 'SUNSET' } as const;
 
-/** Like "09:05". */
-export const clock = (hours: number, minutes: number): string => [hours, minutes].map(part => String(part).padStart(2, '0')).join(':');
-
 const daysText = (tp: Texts, days: readonly number[], between: string) => days.map(day => tp.transform(DAYS[day]!)).join(between);
 const lower = (tp: Texts, key: TextKey) => tp.transform(key).toLowerCase();
+const zoneText = (tp: Texts, timezone: string) => ` · ${lower(tp, 'TIMEZONE')}: ${timezone}`;
 
 /** When it runs next; before it is saved, the time that was chosen. All times are those of the home. */
 const timeOf = ({ nextDate, timezone, hours, minutes }: Schedule): string =>
@@ -34,16 +33,15 @@ const statesText = (tp: Texts, { all }: DeviceStates) => each(all.map(state => h
 
 /** The three lines of a rule while people put it together. Empty: nothing was chosen. */
 export function wizardTexts(tp: Texts, { trigger, actions, condition }: RuleDraft): Record<keyof RuleDraft, string> {
-  const zone = (timezone: string) => ` · ${lower(tp, 'TIMEZONE')}: ${timezone}`;
   const when = (schedule: Schedule) => {
     const mode = sunModeOf(schedule);
     const days = daysText(tp, schedule.days, ',');
-    return `${tp.transform(mode ? SUN[mode] : 'SCHEDULE')} (${timeOf(schedule)}) · ${lower(tp, 'REPEAT')}: ${days}${zone(schedule.timezone)}`;
+    return `${tp.transform(mode ? SUN[mode] : 'SCHEDULE')} (${timeOf(schedule)}) · ${lower(tp, 'REPEAT')}: ${days}${zoneText(tp, schedule.timezone)}`;
   };
   const onlyIf = (condition: Condition) => {
     if (!isTimeWindow(condition)) return statesText(tp, condition);
     const [start, end, days] = condition.all;
-    return `${tp.transform('SCHEDULE')} (${start.value} - ${end.value}) · ${daysText(tp, days.value, ',')}${zone(condition.timezone)}`;
+    return `${tp.transform('SCHEDULE')} (${start.value} - ${end.value}) · ${daysText(tp, days.value, ',')}${zoneText(tp, condition.timezone)}`;
   };
   return {
     trigger: !trigger ? '' : isSchedule(trigger) ? when(trigger) : happeningText(tp, trigger),
@@ -52,16 +50,17 @@ export function wizardTexts(tp: Texts, { trigger, actions, condition }: RuleDraf
   };
 }
 
-/** A rule as its card tells it. What this app doesn't understand reads "unknown". */
+/** A rule as its card tells it. What this app doesn't understand reads "unknown". Who is far away must know whose clock counts. */
 export function cardTexts(tp: Texts, { trigger, actions, condition }: RuleDraft, locale: string) {
   const unknown = tp.transform('UNKNOWN');
+  const zone = (timezone: string) => (isElsewhere(timezone) ? zoneText(tp, timezone) : '');
   const when = (): string[] => {
     if (!trigger) return [`${tp.transform('TRIGGER')}: ${unknown}`];
     if (!isSchedule(trigger)) return [`${tp.transform('TRIGGER')}: ${happeningText(tp, trigger)}`];
     const mode = sunModeOf(trigger);
     const date = trigger.nextDate && DateTime.fromISO(trigger.nextDate, { zone: trigger.timezone }).setLocale(locale).toLocaleString(DateTime.DATE_SHORT);
     return [
-      `${tp.transform('AT')}: ${date ? `${date} · ` : ''}${timeOf(trigger)}${mode ? ` (${tp.transform(SUN[mode])})` : ''}`,
+      `${tp.transform('AT')}: ${date ? `${date} · ` : ''}${timeOf(trigger)}${mode ? ` (${tp.transform(SUN[mode])})` : ''}${zone(trigger.timezone)}`,
       `${tp.transform('REPEAT')}: ${daysText(tp, trigger.days, ', ')}`,
     ];
   };
@@ -70,7 +69,7 @@ export function cardTexts(tp: Texts, { trigger, actions, condition }: RuleDraft,
     if (!condition) return unknown;
     if (!isTimeWindow(condition)) return statesText(tp, condition);
     const [start, end, days] = condition.all;
-    return `${tp.transform('SCHEDULE')} (${start.value} - ${end.value} · ${daysText(tp, days.value, ', ')})`;
+    return `${tp.transform('SCHEDULE')} (${start.value} - ${end.value} · ${daysText(tp, days.value, ', ')})${zone(condition.timezone)}`;
   };
   return {
     title: actions ? actionText(tp, actions) : unknown,

@@ -6,9 +6,9 @@ import { DaysComponent } from '#ui/days.component';
 import { TimeButtonComponent } from '#ui/time-button.component';
 import { schedule, type RuleDraft } from './draft.ts';
 import type { Place } from './home-elements.ts';
-import { atHome, isElsewhere } from './home-time.ts';
+import { atHome, clock, isElsewhere } from './home-time.ts';
 import { weekdayOf } from './next-run.ts';
-import { WEEK, clock } from './rule-text.ts';
+import { WEEK } from './rule-text.ts';
 import { sunTime } from './sun.ts';
 
 type Mode = 'time' | 'sunrise' | 'sunset';
