@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, signal, type OnInit } from '@angular/core';
+import { Component, ElementRef, computed, effect, inject, signal, type OnInit } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -69,7 +69,7 @@ const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: T
       display: none;
     }
     /* There the modal is 600 px high at most. */
-    @media (max-height: 600px), (min-width: 768px) {
+    @media (max-height: 700px), (min-width: 768px) {
       .page-body:not(.middle) > .spotlight > svg {
         width: 120px;
       }
@@ -126,6 +126,11 @@ export class DeviceAddComponent implements OnInit {
   protected readonly wifiForm = new FormGroup({ ssid: requiredText(), password: new FormControl('', { nonNullable: true }) });
 
   constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    effect(() => {
+      this.state.card(); // each is read from its top
+      void host.querySelector('ion-content')?.scrollToTop?.();
+    });
     effect(() => {
       if (this.state.card() === 'wifi') this.wifiForm.patchValue({ ssid: this.state.wifi() });
     });
