@@ -42,6 +42,9 @@ export class SessionService {
   /** Grows with each end. What was asked for before doesn't concern who is signed in now. */
   ends = 0;
 
+  /** What people must know before the end of a vendor's session takes them away from their panel. */
+  readonly farewells = new Set<() => Promise<unknown> | undefined>();
+
   /** Since the app has started, its last panel was opened again, or the user had to choose. From now on the user always does. */
   hasResumed = false;
 

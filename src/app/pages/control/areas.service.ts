@@ -3,7 +3,7 @@ import type { HttpFailure } from '#platform/http-request';
 import { AccountService } from '#core/account.service';
 import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
-import type { OpenPanel } from '#core/session.service';
+import { SessionService, type OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { AcceptedOrders } from './accepted-orders.ts';
 import type { ArmState } from './arm-state.ts';
@@ -74,12 +74,21 @@ export class Areas {
   /** When everything was read, in milliseconds. */
   private whole = 0;
   private newest = Promise.resolve();
-  private telling?: Promise<unknown> | undefined;
+  /** That these weren't disarmed. */
+  private readonly told = new Map<Area['id'], Promise<unknown>>();
   private poll?: ReturnType<typeof setTimeout> | undefined;
   private known?: PanelAreas;
 
   constructor() {
     this.destroyRef.onDestroy(() => this.stopPolling());
+    // Whichever card notices first that the session is over.
+    const { farewells } = inject(SessionService);
+    const farewell = () => {
+      const [panel, armed] = [this.context.panel(), this.list().find(({ isLeaving }) => isLeaving)];
+      return panel && armed && this.tellNotDisarmed(panel, armed);
+    };
+    farewells.add(farewell);
+    this.destroyRef.onDestroy(() => farewells.delete(farewell));
   }
 
   /** With the panel and its tokens as they were read last. Works also when the page has gone. */
@@ -168,8 +177,7 @@ export class Areas {
   async fail(error: unknown, order?: FailedOrder): Promise<void> {
     const panel = this.context.panel();
     if (!panel) return void this.logger.handleError(error);
-    const armed = order?.order === 'disarm' ? order.area : this.list().find(({ isLeaving }) => isLeaving);
-    if (armed && (error as HttpFailure | undefined)?.isSessionOver) await this.tellNotDisarmed(panel, armed);
+    if (order?.order === 'disarm' && (error as HttpFailure | undefined)?.isSessionOver) await this.tellNotDisarmed(panel, order.area);
     const isTold = await this.logger.handlePanelError(panel, error);
     const hasGone = this.destroyRef.destroyed;
     if (hasGone ? !(await this.account.current()) : isTold) return;
@@ -195,7 +203,9 @@ export class Areas {
   private tellNotDisarmed({ name }: Pick<OpenPanel, 'name'>, area: Area): Promise<unknown> {
     const where = this.list().length > 1 && area.name !== name ? `${name} (${this.nameOf(area)})` : name;
     const text = this.tp.transform(area.isLeaving ? 'STILL_BEING_ARMED' : 'NOT_DISARMED');
-    return (this.telling ??= this.logger.presentConfirmALert(where, text, true).finally(() => (this.telling = undefined)));
+    const telling = this.told.get(area.id) ?? this.logger.presentConfirmALert(where, text, true);
+    this.told.set(area.id, telling);
+    return telling;
   }
 
   private pollConnection(times: number): void {

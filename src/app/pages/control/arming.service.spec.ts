@@ -254,13 +254,15 @@ describe('arming', () => {
     expect([states()[HOUSE], told().toasts]).toEqual(['armed', ['Something went wrong']]);
   });
 
-  it('says what was not disarmed when the session is over', async () => {
+  const over = () => Object.assign(new HttpFailure('Refused', 401), { isSessionOver: true });
+  it.each<[string, () => unknown]>([
+    ['an order', () => ((panel.reply = Promise.reject(over())), arming.abort(arming.leaving()!))],
+    ['a card', () => page.get(ControlContext).readingFailed(over())],
+  ])('says what was not disarmed when %s finds that the session is over', async (_, notice) => {
     send(HOUSE, 'arm');
     await pass(0);
-    panel.reply = Promise.reject(Object.assign(new HttpFailure('Refused', 401), { isSessionOver: true }));
-    void arming.abort(arming.leaving()!);
-    await pass(0);
-    expect(told().questions).toEqual(['Home (House)\nIt is still being armed. Open it again to disarm it.']);
+    void notice();
+    await vi.waitFor(() => expect(told().questions).toEqual(['Home (House)\nIt is still being armed. Open it again to disarm it.']), { timeout: 10_000 });
     await vi.waitFor(() => expect(told().toasts).toEqual(['Session expired']), { timeout: 10_000 });
   });
 });
