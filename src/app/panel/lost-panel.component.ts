@@ -1,18 +1,18 @@
-import { Component, inject, input, type OnInit } from '@angular/core';
+import { Component, computed, inject, input, type OnInit } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { load } from '#core/load';
+import { load, valueOf } from '#core/load';
 import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
 import { CurrentPanel } from './current-panel.ts';
-import { isLostByCrow, isLostByPowerManage } from './lost-panel.ts';
+import { isLostByCrow, isLostByPowerManage, isLostHub } from './lost-panel.ts';
+import { OpenHub } from './open-hub.ts';
 
 /** Above what a cloud tells of a panel: it may be old by now, when the cloud has lost the panel. */
 @Component({
   selector: 'app-lost-panel',
   template: `
-    @let lost = isLost.state();
-    @if (lost.status === 'ready' && lost.value) {
+    @if (isLost()) {
       <p class="note is-warning" role="status">
         <ion-icon name="cloud-offline" aria-hidden="true" /><span>{{ 'PANEL_NOT_CONNECTED' | tp }}</span>
       </p>
@@ -27,10 +27,11 @@ import { isLostByCrow, isLostByPowerManage } from './lost-panel.ts';
 })
 export class LostPanelComponent implements OnInit {
   private readonly current = inject(CurrentPanel);
+  private readonly hub = inject(OpenHub);
   private readonly sdk = inject(SdkService);
 
   readonly panel = input.required<OpenPanel>();
-  protected readonly isLost = load(
+  private readonly reading = load(
     async () => {
       const panel = this.panel();
       if (panel.type === 'crow') return isLostByCrow(this.sdk, panel.crow);
@@ -38,12 +39,14 @@ export class LostPanelComponent implements OnInit {
     },
     error => void this.current.failed(error),
   );
+  /** A hub's page reads its record anyway. */
+  protected readonly isLost = computed(() => !!valueOf(this.reading) || isLostHub(this.hub.rights.hub.value()));
 
   ngOnInit(): void {
     void this.reload();
   }
 
   reload(): Promise<void> {
-    return this.isLost.run();
+    return this.reading.run();
   }
 }

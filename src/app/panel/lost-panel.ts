@@ -2,6 +2,7 @@ import * as z from 'zod/mini';
 import type { OpenPanel } from '#core/session.service';
 import type { TextKey } from '#core/translate.service';
 import type { SdkService } from '#sdk/sdk.service';
+import type { AjaxHub } from './hub-records.ts';
 
 type Tyco = Extract<OpenPanel, { type: 'tyco' }>['tyco'];
 type Crow = Extract<OpenPanel, { type: 'crow' }>['crow'];
@@ -17,6 +18,9 @@ export async function isLostByPowerManage(sdk: SdkService, tyco: Tyco): Promise<
   const { connected, is_connected } = Connection.parse(await sdk.getTycoPanelStatusTyco(tyco));
   return (connected ?? is_connected) === false;
 }
+
+/** Its cloud has no connection to it. */
+export const isLostHub = (hub: AjaxHub | undefined): boolean => hub?.activeChannels?.length === 0;
 
 /** The server has lost the panel: what it keeps of it may be old. */
 class LostPanel extends Error {}
