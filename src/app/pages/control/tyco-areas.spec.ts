@@ -32,18 +32,20 @@ describe('PowerManage panel', () => {
     areas = TestBed.inject(Areas);
   };
 
-  it.each<[string, Order, { ready: boolean; mode?: string; follows: boolean }, outcome: string]>([
+  it.each<[string, Order, { ready: boolean; mode?: string; follows: boolean; isOpened?: boolean }, outcome: string]>([
     ['ready', 'arm', { ready: true, follows: true }, 'taken'],
     ['not ready by the last status, but armed', 'arm', { ready: false, follows: true }, 'taken'],
     ['not ready', 'stay', { ready: false, follows: false }, 'PANEL_NOT_READY'],
+    ['opened since the last status', 'arm', { ready: true, follows: false, isOpened: true }, 'PANEL_NOT_READY'],
     ['arms with an open window', 'arm', { ready: false, mode: 'force_arm', follows: true }, 'taken'],
     ['whose readiness doesn’t matter when it is disarmed', 'disarm', { ready: false, follows: true }, 'taken'],
-  ])('%s', async (_, order, { ready, mode = 'manual_bypass', follows }, expected) => {
+  ])('%s', async (_, order, { ready, mode = 'manual_bypass', follows, isOpened }, expected) => {
     await start();
     server.status.partitions[0]!.ready = ready;
     server.info = { ...server.info, bypass_mode: mode };
     server.follows = follows;
     await areas.reload();
+    if (isOpened) server.status.partitions[0]!.ready = false;
     const answer = areas.vendor.send(areas.selected()!, order).then(
       () => 'taken',
       error => (areas.vendor.explain(error) as { text: string }).text,

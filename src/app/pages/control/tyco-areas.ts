@@ -5,6 +5,7 @@ import { mentions } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
+import { within } from '#core/within';
 import { SdkService } from '#sdk/sdk.service';
 import { isLeaving, stateOfPowerManage } from './arm-state.ts';
 import { ControlContext } from './control-context.ts';
@@ -31,6 +32,8 @@ type Info = z.infer<typeof Info>;
 
 const ORDERS = { arm: ['AWAY', 'armed'], stay: ['HOME', 'stay'], disarm: ['DISARM', 'disarmed'] } as const;
 const UNREACHABLE = [0, 403, 500, 503, 504];
+/** Milliseconds. */
+const SOON = 1500;
 /** The server took the order, but the panel doesn't follow: something stands open. */
 const NOT_READY = 'PANEL_IS_NOT_READY';
 
@@ -106,8 +109,11 @@ export class TycoAreas implements PanelAreas {
   async send(area: Area, order: Order): Promise<void> {
     const [state, target] = ORDERS[order];
     await this.sdk.armTyco({ ...this.tyco(), body: { partition: area.id, state, options: [] } });
-    if (order === 'disarm' || area.isReady) return;
-    const now = (await this.read(false)).areas.find(({ id }) => id === area.id);
+    if (order === 'disarm') return;
+    const reading = this.read(false);
+    // Something may have been opened since the last reading. But people have to leave: their time is counted from here.
+    const { areas } = await (area.isReady ? within(SOON, reading).catch(() => ({ areas: [area] })) : reading);
+    const now = areas.find(({ id }) => id === area.id);
     if (now?.state === target || now?.isReady) return;
     void this.logger.addLogItem(NOT_READY, { info: area.id });
     throw new Error(NOT_READY);
