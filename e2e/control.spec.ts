@@ -142,6 +142,7 @@ test('a panel that comes online is noticed, and a session that ends keeps nobody
   await expect(state(page)).toContainText('Panel is not connected');
   await clouds.change({ powermanage: { panels: { [CABIN]: { connected: true } } } });
   await expect(page.getByText('Connected', { exact: true })).toBeVisible();
+  await expect(page.locator('app-events-card')).toContainText('Panel online');
   await hold(page, 'Stay');
   await expect(page.getByText('Area is stay armed')).toBeVisible();
   await expect(state(page)).toContainText(/Stay\s*Anna Berg/);

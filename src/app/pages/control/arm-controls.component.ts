@@ -12,7 +12,7 @@ import { whileDisarmed } from '#panel/while-disarmed';
 import { DottedPipe } from '#ui/dotted.pipe';
 import { HoldDirective } from '#ui/hold.directive';
 import { Areas } from './areas.service.ts';
-import { LOOKS, type ArmState } from './arm-state.ts';
+import { LOOKS } from './arm-state.ts';
 import { Arming } from './arming.service.ts';
 import { LatestEvents } from './cards/latest-events.ts';
 import { ControlContext } from './control-context.ts';
@@ -43,7 +43,7 @@ export class ArmControlsComponent {
   protected readonly NIGHT = NIGHT;
   protected readonly area = computed(() => this.areas.selected()!);
   /** As far as it is certain: an order is never held back because of what may be old. */
-  protected readonly state = computed(() => (this.areas.doubt() ? undefined : this.area().state));
+  protected readonly state = computed(() => (this.isUnsure(this.area()) ? undefined : this.area().state));
   protected readonly panel = computed(() => this.areas.panel()!);
   /** Of a hub with groups: it guards disarmed groups, too. */
   protected readonly isNight = computed(() => !!this.panel().isNightModeOn && !this.areas.doubt());
@@ -72,14 +72,21 @@ export class ArmControlsComponent {
   });
   protected readonly isWaitingForNote = computed(() => !this.areas.doubt() && this.events.reading.state().status === 'loading');
 
-  protected lookOf(area: { state: ArmState | undefined }) {
+  protected lookOf(area: Area) {
     const state = area.state === 'disarmed' && this.panel().isNightModeOn ? 'stay' : area.state;
     const look = LOOKS[state ?? 'unknown'];
     return {
       ...look,
       word: state === 'stay' && this.context.type() === 'ajax' ? ('NIGHT_MODE' as const) : look.word,
-      color: this.areas.doubt() ? '' : look.color,
+      color: this.isUnsure(area) ? '' : look.color,
     };
+  }
+
+  /** The panel may have followed an order to arm long before the answer to it comes. */
+  private isUnsure({ id, state }: Area): boolean {
+    const { arming } = this;
+    const isBeingArmed = arming.isSending(id, 'arm') || arming.isSending(id, 'stay') || arming.isSending(NIGHT, 'stay');
+    return !!this.areas.doubt() || (state === 'disarmed' && isBeingArmed);
   }
 
   protected choose({ id }: Area): void {

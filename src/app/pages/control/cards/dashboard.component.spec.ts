@@ -79,9 +79,17 @@ describe('the cards of a PowerManage panel', () => {
     expect(textOf(page, card)).toBe('Everything is OKNo active warnings');
 
     doubt.set('disconnected');
-    await settle();
+    await reload();
     expect(page.textContent).not.toContain('Everything is OK');
     doubt.set(undefined);
+    let answer = (_: unknown[]): void => undefined;
+    sdk.getAlarmsTyco.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+    const reading = reload();
+    await new Promise(resolve => setTimeout(resolve, 100));
+    expect(page.textContent).not.toContain('Everything is OK');
+    answer([]);
+    await reading;
+    expect(page.textContent).toContain('Everything is OK');
 
     sdk.getAlarmsTyco.mockRejectedValue(offline);
     await reload();
