@@ -149,7 +149,7 @@ describe('Crow', () => {
   it.each([
     [400, 'Invalid Crow password!'],
     [401, 'Invalid Crow password!'],
-    [0, 'Something went wrong'],
+    [0, 'Failed to connect to the server, or no network connection. Try again later.'],
     [503, 'Something went wrong'],
   ])('says after a refusal with %i: %s', async (status, text) => {
     sdk.authCrow.mockRejectedValue(refused(status, {}));

@@ -184,7 +184,7 @@ export class InvitationService {
   /** All that it speaks; at least one. */
   async getServerVersions(server: string): Promise<string[]> {
     const { rest_versions: versions = [] } = (await this.tyco('GET_SERVER_VERSIONS', { server }, false)) as { rest_versions?: string[] };
-    if (!Number.isFinite(newestOf(versions))) throw new Error('The server names no version');
+    if (!newestOf(versions)) throw new Error('The server names no version');
     return versions;
   }
 
@@ -230,7 +230,8 @@ function without({ users = [], activeUsers = [] }: SystemRecord, isOut: (entry: 
   return { removed, users: others, activeUsers: activeUsers.filter(email => !has(removed, email) || has(others, email)) };
 }
 
-export const newestOf = (versions: readonly string[]): number => Math.max(...versions.map(Number));
+/** Of a PowerManage server's interface; 0 when none is known. */
+export const newestOf = (versions?: readonly string[]): number => Math.max(0, ...(versions ?? []).map(version => Number(version) || 0));
 
 /** The back office doesn't speak of a system to people who have nothing to do with it, whether there is one or not. */
 function noneIfRefused(error: unknown): never[] {

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import * as z from 'zod/mini';
 import { carryOutOnce } from '#core/carry-out-once';
 import { mentions } from '#core/failure-text';
-import { InvitationService } from '#core/invitation.service';
+import { InvitationService, newestOf } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
 import type { AccountRecord } from '#core/records';
 import { VendorModals } from '#core/vendor-modals';
@@ -26,7 +26,7 @@ export class PowerManageJoining implements VendorJoining {
 
   async prepare(invited: Invited): Promise<Prepared | undefined> {
     const { serverUrl: url = '', serverVersions } = invited.system;
-    const apiVersion = Math.max(0, ...(serverVersions ?? []).map(version => Number(version) || 0));
+    const apiVersion = newestOf(serverVersions);
     if (!apiVersion) throw new Error('The system names no version of its server');
     const server = { url, apiVersion };
     const uToken = apiVersion > 4 ? await this.signIn(invited.user, server) : '';

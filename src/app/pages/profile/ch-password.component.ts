@@ -19,8 +19,6 @@ const FAILURES: [...Meaning[], Meaning] = [
   [['auth/too-many-requests'], 'LOGIN_TEMP_BLOCKED_RESET_PW', 6000],
   [['auth/wrong-password'], 'CURRENT_PW_INVALID', 2500],
   [['auth/invalid-credential'], 'CURRENT_PW_INVALID', 2500],
-  [['network-request-failed'], 'FAILED_CONNECT', 3000],
-  [['unavailable'], 'FAILED_CONNECT', 3000],
   [[], 'SOMETHING_WRONG', 2500],
 ];
 

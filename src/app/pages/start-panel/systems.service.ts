@@ -6,7 +6,7 @@ import type { Answer } from '#platform/documents';
 import type { HttpFailure } from '#platform/http';
 import { AccountService } from '#core/account.service';
 import { crowSystem } from '#core/crow-system';
-import { InvitationService, isMember } from '#core/invitation.service';
+import { InvitationService, isMember, newestOf } from '#core/invitation.service';
 import { live } from '#core/live';
 import { hasFailed, isUnknown, part, sinceWhen, together } from '#core/load';
 import { LoggerService } from '#core/logger.service';
@@ -148,7 +148,7 @@ export function entriesOf(records: readonly SystemRecord[], email: string): (Pow
     const common = { name: own?.panelName || mac, mac, contractState, state: '', docId } as const;
     if (record.vendorName === 'AJAX') return [{ ...common, type: 'ajax' }];
     if (record.vendorName !== 'TYCO') return [];
-    const server = { url: record.serverUrl ?? '', apiVersion: Math.max(0, ...(record.serverVersions ?? []).map(version => Number(version) || 0)) };
+    const server = { url: record.serverUrl ?? '', apiVersion: newestOf(record.serverVersions) };
     const hasJoined = own?.emailStatus === 'Active' || own?.owner === true || record.cUserEmail?.toLowerCase() === email.toLowerCase();
     return [{ ...common, type: 'tyco', userCode: own?.userCode ?? '', server, hasJoined }];
   });
