@@ -52,8 +52,8 @@ test('a new start asks who is there, unless people wanted to be remembered', asy
   await page.evaluate(() => localStorage.setItem('app.remember_me', 'true'));
   const remembered = await context.newPage();
   await remembered.goto('/');
-  await expect(remembered.locator('.state-line')).toBeVisible(); // the last panel, by itself
-  expect(remembered.url()).toBe(address);
+  await remembered.waitForURL(address); // the last panel, by itself
+  await expect(remembered.locator('.state-line')).toBeVisible();
 });
 
 test('when the password is changed elsewhere, the next ID token leads to the form, and the phone forgets', async ({ page, clouds }) => {
