@@ -9,7 +9,7 @@ import { Modals } from '#core/modals';
 import { Navigation } from '#core/navigation';
 import { Overlays } from '#core/overlays';
 import { panelPath } from '#core/panel-key';
-import type { SystemUserEntry } from '#core/records';
+import type { SystemRecord, SystemUserEntry } from '#core/records';
 import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
@@ -119,7 +119,7 @@ export class HubPeople implements PanelPeople {
       const isBound = result === 'USER_BOUND';
       if (system && !isPro) {
         this.entering.set(login, { result, ajaxUID });
-        await this.enter(system.id, { email: login, ajaxUID, emailStatus: 'Pending', owner: false });
+        await this.enter(system, { email: login, ajaxUID, emailStatus: 'Pending', owner: false });
         this.entering.delete(login);
       }
       void this.logger.addLogItem(`${isPro ? 'AJAX_PRO_' : 'AJAX_'}${result}`, { info: login });
@@ -144,11 +144,12 @@ export class HubPeople implements PanelPeople {
     return { result, ajaxUID: (result === 'USER_BOUND' && !isPro && (await newcomer().catch(() => undefined))) || '' };
   }
 
-  /** Who is a member already stays as they are. */
-  private enter(systemId: string, member: SystemUserEntry): Promise<void> {
-    return this.invService.changeSystem(systemId, ({ users = [] }) =>
-      users.some(entry => isMember(entry, { email: member.email })) ? undefined : { users: [...users, member] },
-    );
+  /** Who is a member already stays as they are; whose invitation has run out gets a new one. */
+  private enter({ id, users }: SystemRecord, member: SystemUserEntry): Promise<void> {
+    const who = { email: member.email };
+    const lapsed = users?.find(entry => isMember(entry, who) && entry.emailStatus === 'Cancelled');
+    if (lapsed) return this.membership.renew(id, { ...lapsed, ...member });
+    return this.invService.changeSystem(id, ({ users = [] }) => (users.some(entry => isMember(entry, who)) ? undefined : { users: [...users, member] }));
   }
 
   private async withdraw(email: string): Promise<void> {

@@ -123,31 +123,35 @@ export class Membership {
     }
   }
 
-  /** The back office invites whoever appears in the record. So the member leaves it and comes back. */
   async inviteAgain(member: SystemUserEntry, key: string): Promise<void> {
     const system = this.system();
     if (!system || !this.isKnown()) return;
     await this.work.run(key, async () => {
       const { email } = member;
-      const missing = { systemId: system.id, member: { ...member, emailStatus: 'Pending' as const } };
       try {
         const { type: vendor } = await this.current.read();
         await this.invite(async () => {
-          // Whatever happens to the app meanwhile, the phone knows who is missing.
-          await this.store.set('invitedAgain', missing);
-          this.absent.set(missing.member);
-          await this.invService.changeMember(system.id, { email }, () => null);
-          await new Promise(resolve => setTimeout(resolve, NOTICED));
-          await this.bringBack(missing);
+          await this.renew(system.id, member);
           return email;
         });
         void this.logger.addLogItem('RE_INVITATION_SUCCESS', { info: email, vendor, user: withoutCode(member) });
         this.logger.showToast(this.tp.transform('RE_INV_SUCC'), 4000);
       } catch (error) {
         this.logger.tell(error, 'SOMETHING_WRONG', 2000);
-        await this.bringBack(missing).catch(error => this.logger.handleError(error));
+        await this.bringBack(await this.store.get('invitedAgain')).catch(error => this.logger.handleError(error));
       }
     });
+  }
+
+  /** The back office invites whoever appears in the record. So the member leaves it and comes back. */
+  async renew(systemId: string, member: SystemUserEntry): Promise<void> {
+    const missing = { systemId, member: { ...member, emailStatus: 'Pending' as const } };
+    // Whatever happens to the app meanwhile, the phone knows who is missing.
+    await this.store.set('invitedAgain', missing);
+    this.absent.set(missing.member);
+    await this.invService.changeMember(systemId, { email: member.email }, () => null);
+    await new Promise(resolve => setTimeout(resolve, NOTICED));
+    await this.bringBack(missing);
   }
 
   /** Whoever is refused at the vendor stays in the record. `atVendor` answers false when their code may go on working there. */

@@ -292,6 +292,19 @@ describe('of a hub', () => {
     expect(office.users).toEqual([anna, { email: 'per@example.com', ajaxUID: '', emailStatus: 'Pending', owner: false }]);
   });
 
+  it('gives a new invitation to somebody whose last one has run out', async () => {
+    office.system.next({ ...office.system.value, users: [{ ...kari, emailStatus: 'Cancelled' }, anna] });
+    const page = await open('Flat-ajax-AABB');
+    told().typed.push({ email: kari.email });
+    sdk.bindUserToHub.mockResolvedValue({ result: 'USER_INVITED' });
+    const members: number[] = [];
+    const following = office.system.subscribe(({ users }) => members.push(users!.length));
+    await click(page, '.page-tools ion-button');
+    following.unsubscribe();
+    expect(members).toEqual([2, 1, 2]); // the back office invites whoever appears
+    expect(office.users?.at(-1)).toMatchObject({ email: kari.email, emailStatus: 'Pending' });
+  });
+
   it('asks the hub once for somebody whose entry in the record failed', async () => {
     const page = await open('Flat-ajax-AABB');
     told().typed.push({ email: 'per@example.com' }, { email: 'per@example.com' });
