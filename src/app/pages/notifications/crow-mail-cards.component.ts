@@ -91,7 +91,7 @@ export class CrowMailCardsComponent implements NotificationCard {
     await this.carryOut('add', async () => {
       await this.service.add(address, known);
       this.addEmail.reset();
-      await this.recipients.run();
+      await this.readAgain();
       this.logger.showToast(`${address} ${this.tp.transform('ADDED')}`, 1000);
     });
   }
@@ -101,13 +101,20 @@ export class CrowMailCardsComponent implements NotificationCard {
       await this.service.delete(recipient);
       this.recipients.update(list => list.filter(({ id }) => id !== recipient.id));
       this.logger.showToast(`${recipient.key} ${this.tp.transform('REMOVED')}`, 1000);
-      await this.recipients.run();
+      await this.readAgain();
     });
   }
 
   protected async editUser(userByEmail: CrowNotificationRecipient): Promise<void> {
     const answer = await this.modals.open(EditEmailNotificationsPage, { userByEmail, recipients: this.service });
-    if (answer === 'CHANGED') await this.recipients.run();
+    if (answer === 'CHANGED') await this.readAgain();
+  }
+
+  /** What was ticked in the user's own card, and isn't saved yet, stays. */
+  private async readAgain(): Promise<void> {
+    const changes = this.chosen.changes();
+    await this.recipients.run();
+    if (this.own()) this.chosen.ticked.update(ticked => ({ ...ticked, ...changes }));
   }
 
   private async carryOut(name: 'save' | 'add' | 'delete', action: () => Promise<void>): Promise<void> {

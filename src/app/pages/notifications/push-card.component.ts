@@ -52,6 +52,7 @@ const ORDER: Record<PanelType, readonly PushGroup[]> = {
       <div class="blank"><ion-icon name="phone-portrait-outline" aria-hidden="true" />{{ 'NOTI_NOT_ALLOWED' | tp }}</div>
     }
   `,
+  styles: '.note { margin: 12px 16px }',
   providers: [{ provide: NotificationCard, useExisting: forwardRef(() => PushCardComponent) }],
   imports: [BoxesComponent, BusyButtonComponent, IonCard, IonIcon, LoadedDirective, TranslatePipe],
 })
