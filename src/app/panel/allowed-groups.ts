@@ -1,6 +1,9 @@
-import type { GroupsPermissions } from './hub-records.ts';
+import type { Choice } from '#ui/choice.component';
+import type { AjaxGroup, GroupsPermissions } from './hub-records.ts';
 
 const ARM_AND_DISARM = ['ARM', 'DISARM'];
+
+export const groupChoices = (groups: readonly AjaxGroup[] = []): Choice<string>[] => groups.map(({ id, groupName }) => ({ value: id, text: groupName }));
 
 /** Ids of the groups that may be armed and disarmed. */
 export const allowedGroups = (permissions: GroupsPermissions): string[] =>

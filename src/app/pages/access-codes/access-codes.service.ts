@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { carryOutOnce } from '#core/carry-out-once';
 import { mentions } from '#core/failure-text';
+import { valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { UtilsService } from '#core/utils.service';
@@ -26,7 +27,10 @@ export class AccessCodes {
   readonly groups = loadOfHub(() => this.hub.read(tail`groups`, AjaxGroups));
 
   async change(id: string, edit: (code: AjaxAccessCode) => AjaxAccessCode): Promise<void> {
-    const changed = await this.hub.change(accessCodeRecord(id), edit);
+    const changed = await this.hub.change(accessCodeRecord(id), edit).catch(error => {
+      if (valueOf(this.codes)?.some(code => code.id === id)) throw error;
+    });
+    if (!changed) return; // it was deleted meanwhile
     this.codes.update(codes => this.sorted(codes.map(code => (code.id === id ? changed : code))));
     this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1500);
   }
