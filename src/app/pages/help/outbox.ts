@@ -1,4 +1,4 @@
-import { Injectable, inject, signal } from '@angular/core';
+import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 import { Store } from '#platform/store';
 import type { PositionFailure } from '#platform/positions';
 import { LoggerService } from '#core/logger.service';
@@ -38,7 +38,12 @@ export class Outbox {
   /** What the latest alert went out without. */
   readonly missing = signal<PositionFailure | 'picture' | undefined>(undefined);
 
+  /** Other tabs of this browser may try to send the same messages: what is given up in one must not go out from another. */
+  private readonly tabs = new BroadcastChannel('given-up-messages');
+
   constructor() {
+    this.tabs.onmessage = ({ data }: MessageEvent<string>) => this.remove(data);
+    inject(DestroyRef).onDestroy(() => this.tabs.close());
     this.session.ended.subscribe(() => {
       this.unsent.set([]);
       this.missing.set(undefined);
@@ -65,7 +70,7 @@ export class Outbox {
     if (!isSent) return false;
     const isGivenUp = !isWanted(); // too late: others have it, and people must know
     this.mark(message, 'sent');
-    setTimeout(() => this.remove(message), SHOWN_BY_LISTS);
+    setTimeout(() => this.remove(message.id), SHOWN_BY_LISTS);
     await this.keep();
     if (message.type === 'alert') {
       this.logger.showToast(`${this.tp.transform('ALERT_SENT')}!`, 1000, 'top');
@@ -74,8 +79,9 @@ export class Outbox {
     return true;
   }
 
-  async giveUp(message: ChatMessageRecord): Promise<void> {
-    this.remove(message);
+  async giveUp({ id }: ChatMessageRecord): Promise<void> {
+    this.remove(id);
+    this.tabs.postMessage(id);
     await this.keep();
   }
 
@@ -101,7 +107,7 @@ export class Outbox {
     this.unsent.update(all => all.map(other => (other.message.id === id && other.state !== 'sent' ? { ...other, state } : other)));
   }
 
-  private remove({ id }: ChatMessageRecord): void {
+  private remove(id: string): void {
     this.unsent.update(all => all.filter(other => other.message.id !== id));
   }
 
