@@ -162,7 +162,7 @@ test('the control page shows the chosen cameras, and asks for none when none is 
     page.evaluate(() => JSON.parse(localStorage['app.controlPageDahuaDevices-001D94061A01']).map(({ deviceId }: { deviceId: string }) => deviceId));
   const tick = async (...names: string[]) => {
     await button(page, 'Dahua settings').click();
-    for (const name of names) await page.locator('ion-modal ion-checkbox', { hasText: name }).click();
+    for (const name of names) await page.locator('ion-modal').getByRole('checkbox', { name }).click();
     await button(page, 'Ok').click();
     await expect(page.locator('ion-modal')).toHaveCount(0);
   };

@@ -194,7 +194,8 @@ export class StartProfilePage {
       return this.tell('PROFILE_UPDATED', 1000);
     }
     try {
-      if (!(await this.vendors.changePhone(this.user()!, newPhone))) return;
+      // Given up while the codes were still being checked, it may be changed all the same.
+      if (!(await this.vendors.changePhone(this.user()!, newPhone))) return await this.ajaxPhoneNumber.run();
     } catch (error) {
       return (error as { status?: number }).status === 401 ? this.noticeHub(error) : this.logger.handleAjaxError(error);
     }
