@@ -1,9 +1,5 @@
-import * as z from 'zod/mini';
 import type { AjaxHubUser, HubPermission } from '#panel/hub-records';
 import type { TextKey } from '#core/translate.service';
-
-/** The hub's list of its people, as far as it is certain. */
-export const Listed = z.array(z.object({ id: z.string() }));
 
 /** What the roles bring along when somebody gets them. */
 const ADMIN_PERMISSIONS: readonly HubPermission[] = [
