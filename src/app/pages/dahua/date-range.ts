@@ -27,4 +27,4 @@ export const platformTime = (date: Date): string => shownTime(date, 'yyyy-MM-dd 
 export const platformTimes = ({ startDate, endDate }: DateRange): [begin: string, end: string] => [platformTime(startDate), platformTime(endDate)];
 
 /** There is nothing after it yet. */
-export const reachesToday = ({ endDate }: DateRange): boolean => Date.now() < endDate.getTime();
+export const reachesToday = ({ endDate }: DateRange, now: number): boolean => now < endDate.getTime();

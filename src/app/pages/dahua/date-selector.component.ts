@@ -1,10 +1,12 @@
-import { Component, computed, inject, input, output, signal, type OnInit } from '@angular/core';
+import { Component, DestroyRef, computed, inject, input, output, signal, type OnInit } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import { moved, reachesToday, untilToday, type DateRange } from './date-range.ts';
+
+const MINUTE = 60_000;
 
 /** One day, or several together: a step back, a step on, and the way to today. */
 @Component({
@@ -70,11 +72,18 @@ export class DateSelectorComponent implements OnInit {
   protected readonly choices = [1, 2, 7, 14, 28];
   protected readonly days = signal(1);
   private readonly range = signal(untilToday(1));
-  protected readonly disabledNextButton = computed(() => reachesToday(this.range()));
+  private readonly now = signal(Date.now());
+  protected readonly disabledNextButton = computed(() => reachesToday(this.range(), this.now()));
   protected readonly dates = computed(() => {
     const { startDate, endDate } = this.range();
     return [...new Set([startDate, endDate].map(date => shownTime(date, 'dd.MM.yyyy')))].join(' – ');
   });
+
+  constructor() {
+    // At midnight what is shown stops being today.
+    const timer = setInterval(() => this.now.set(Date.now()), MINUTE);
+    inject(DestroyRef).onDestroy(() => clearInterval(timer));
+  }
 
   ngOnInit(): void {
     this.today();
@@ -98,6 +107,7 @@ export class DateSelectorComponent implements OnInit {
   }
 
   private select(range: DateRange): void {
+    this.now.set(Date.now());
     this.range.set(range);
     this.dateSelect.emit(range);
   }

@@ -53,6 +53,14 @@ it('steps from day to day, and not into the future', async () => {
   expect((find(page, ON) as HTMLButtonElement).disabled).toBe(true);
 });
 
+it('calls no day today that is over', async () => {
+  vi.useFakeTimers({ now: noon, toFake: ['Date', 'setInterval', 'clearInterval'] });
+  const page = await open();
+  vi.advanceTimersByTime(13 * 3600_000);
+  await settle();
+  expect([find(page, 'strong').textContent.trim(), (find(page, ON) as HTMLButtonElement).disabled]).toEqual(['29.03.2026Today', false]);
+});
+
 it('says that there were no alarms only when both have said so', async () => {
   firebase.getDahuaDeviceAlarms.mockRejectedValueOnce(new Error('offline')).mockRejectedValueOnce(new Error('offline')).mockResolvedValue([]);
   sdk.getAlarmMessage

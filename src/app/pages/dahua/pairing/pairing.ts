@@ -121,7 +121,7 @@ export class Pairing {
     if (!panels.length) return true;
     const user = await this.account.current();
     const own = (await this.invitations.systemsOf(user!.email)).map(({ serialNumber }) => serialNumber);
-    return panels.every(panel => own.includes(panel));
+    return panels.every(panel => own.includes(panel.toUpperCase()));
   }
 
   /** Tells how to take a camera out of another account, and tries again when that is done. */
