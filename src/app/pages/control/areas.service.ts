@@ -203,7 +203,8 @@ export class Areas {
   private tellNotDisarmed({ name }: Pick<OpenPanel, 'name'>, area: Area): Promise<unknown> {
     const where = this.list().length > 1 && area.name !== name ? `${name} (${this.nameOf(area)})` : name;
     const text = this.tp.transform(area.isLeaving ? 'STILL_BEING_ARMED' : 'NOT_DISARMED');
-    const telling = this.told.get(area.id) ?? this.logger.presentConfirmALert(where, text, true);
+    // Also when it can't be shown, the session has to end.
+    const telling = this.told.get(area.id) ?? this.logger.presentConfirmALert(where, text, true).catch(error => this.logger.handleError(error));
     this.told.set(area.id, telling);
     return telling;
   }
