@@ -257,6 +257,15 @@ test('what another phone does is shown, also during the countdown', async ({ pag
   await expect(page.getByText('Area is armed')).toBeHidden();
 });
 
+test('what a push message tells of is on the page, too', async ({ clouds, newDevice }) => {
+  const phone = await newDevice('phone');
+  await open(phone, 'Home');
+  await expect(state(phone)).toContainText(/Disarmed\s*Anna Berg/);
+  await clouds.change({ crow: { panels: { [HOME]: { areas: { 0: { state: 'armed' } } } } } });
+  await expect.poll(() => clouds.push({ panel: HOME, group: 'alarm', info: 'Something happened' })).toEqual({ 'anna@example.com': 1 });
+  await expect(state(phone)).toContainText('Armed');
+});
+
 test('the arming state waits for no card, and nothing is well that was not read', async ({ page, clouds }) => {
   await clouds.fail({ service: 'powermanage', match: '/troubles', delay: 30_000 });
   await clouds.fail({ service: 'powermanage', match: '/alarms', delay: 30_000 });
@@ -302,7 +311,7 @@ test('name and delays of an area are changed with the user’s code', async ({ p
   await modal.locator('ion-picker-column').first().getByRole('button', { name: '02' }).click();
   await modal.getByLabel('User code').fill('9999');
   await modal.getByRole('button', { name: 'Done' }).click();
-  await expect(page.getByText('Something went wrong. Please try again.')).toBeVisible();
+  await expect(page.getByText('User code is wrong')).toBeVisible();
   await modal.getByLabel('User code').fill('1234');
   await modal.getByRole('button', { name: 'Done' }).click();
   await expect(page.getByText('Configuration changed')).toBeVisible();

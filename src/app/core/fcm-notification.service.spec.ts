@@ -30,7 +30,7 @@ function service(): FcmNotificationService {
   TestBed.configureTestingModule({
     providers: [
       ...frame(),
-      { provide: Device, useValue: { isNative: true, platform: 'android', platforms: ['android'], languages: [] } },
+      { provide: Device, useValue: { isNative: true, platform: 'android', platforms: ['android'], languages: [], onResume: () => () => undefined } },
       { provide: Push, useValue: { ...push, messages, tokens } },
       { provide: FirebaseService, useValue: firebase },
       { provide: Doorbell, useValue: { answer } },

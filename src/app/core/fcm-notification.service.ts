@@ -8,6 +8,7 @@ import { Store } from '#platform/store';
 import { AccountService } from './account.service.ts';
 import { AppLog } from './app-log.ts';
 import { FirebaseService } from './firebase.service.ts';
+import { Freshness } from './freshness.ts';
 import { InvitationService, isMember } from './invitation.service.ts';
 import { LoggerService } from './logger.service.ts';
 import { earlierCrow, registered, type PushPanel } from './push-record.ts';
@@ -30,6 +31,7 @@ export class FcmNotificationService {
   private readonly account = inject(AccountService);
   private readonly device = inject(Device);
   private readonly firebase = inject(FirebaseService);
+  private readonly freshness = inject(Freshness);
   private readonly injector = inject(Injector);
   private readonly invService = inject(InvitationService);
   private readonly log = inject(AppLog);
@@ -101,6 +103,7 @@ export class FcmNotificationService {
   }
 
   private show(message: PushPayload): void {
+    this.freshness.happened.next();
     if (!message.wasTapped && message.info) this.logger.showToast(message.info, 2000, 'top');
     if (message.msgType === 'callBellEvent') this.answerDoor(message).catch(error => this.logger.handleError(error));
   }

@@ -1,4 +1,5 @@
 import { DestroyRef, ElementRef, Injectable, inject, type Signal } from '@angular/core';
+import { Subject } from 'rxjs';
 import { Device } from '#platform/device';
 
 /** Milliseconds. */
@@ -27,6 +28,9 @@ export interface Reading {
 /** Lets nothing old look like the present: when the app was away, and on a page that is left open. */
 @Injectable({ providedIn: 'root' })
 export class Freshness {
+  /** A push message told something of one of the user's homes. */
+  readonly happened = new Subject<void>();
+
   private readonly readings = new Map<Reading, ElementRef<HTMLElement> | null>();
   private readonly orders = new Set<() => boolean>();
   /** The app was on the screen. */
@@ -50,6 +54,12 @@ export class Freshness {
   follow(reading: Reading): void {
     this.readings.set(reading, inject(ElementRef, { optional: true }));
     inject(DestroyRef).onDestroy(() => this.readings.delete(reading));
+  }
+
+  /** For a view that may say "all is well": that is read anew when something has happened. */
+  whenHappened(read: () => unknown): void {
+    const subscription = this.happened.subscribe(() => void read());
+    inject(DestroyRef).onDestroy(() => subscription.unsubscribe());
   }
 
   /** For orders that a view gives: while one runs, nothing is read by itself. */

@@ -9,6 +9,7 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Device } from '#platform/device';
+import { Freshness } from '#core/freshness';
 import { InappUpdateService } from '#core/inapp-update.service';
 import { LoggerService } from '#core/logger.service';
 import { PanelMenu } from '#core/panel-menu';
@@ -76,6 +77,7 @@ export class ControlPage {
       wasLost = isLost;
     });
     this.events.changed.pipe(takeUntilDestroyed()).subscribe(() => void this.areas.refresh());
+    inject(Freshness).whenHappened(() => this.context.commanded.next());
     inject(DestroyRef).onDestroy(inject(Device).onResume(() => this.resume()));
     // Every entry makes a new page. So it asks at once, while the framework still builds the screen.
     void this.start();
