@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { choose, expect, loseAnswer, openPage, test } from './journey.ts';
 
 const HUB = '00F1A701';
-const FRONT_DOOR = '30A1C001';
+const [FRONT_DOOR, WINDOW] = ['30A1C001', '30A1C014'];
 const TERRACE_CAMERA = '30A1C019';
 const [INDOORS, TERRACE] = ['00000001', '00000002'];
 const PRIVACY = 'options/system-settings/ajax-hub-settings/privacy';
@@ -57,14 +57,20 @@ test('a new room gets its photo upright and stands in the cloud once, though the
 test('group mode starts when the last device has joined a group; an armed hub keeps its groups as they are', async ({ page, clouds }) => {
   const setGroup = (id: string, group: object) => clouds.change({ hub: { hubs: { [HUB]: { groups: { [id]: group } } } } });
   const groupsInCloud = async () => (await clouds.state()).hub.hubs[HUB].groups;
-  await clouds.change({ hub: { hubs: { [HUB]: { record: { groupsEnabled: false }, devices: { [FRONT_DOOR]: { groupId: null } } } } } });
+  await clouds.change({
+    hub: { hubs: { [HUB]: { record: { groupsEnabled: false }, devices: { [FRONT_DOOR]: { groupId: null }, [WINDOW]: { groupId: null } } } } },
+  });
   await openPage(page, 'Flat', 'Groups');
   const activate = page.getByRole('button', { name: 'Activate group mode' });
   await expect(page.getByText('you must distribute all devices')).toBeVisible();
   await expect(activate).toBeHidden();
   await tile(page, 'Terrace').click();
-  await modal(page).getByRole('button', { name: 'Add devices to group: Front door' }).click();
-  await expect(modal(page).locator('ion-item', { hasText: 'Front door' })).toContainText('Already added');
+  const join = (device: string) => page.getByRole('button', { name: `Add devices to group: ${device}` }).click();
+  await join('Bedroom window');
+  await expect(modal(page).locator('ion-item', { hasText: 'Bedroom window' })).toContainText('Already added');
+  // Who goes back at once sees it there, too.
+  await clouds.fail({ service: 'hub', match: 'PUT', delay: 1500, times: 1 });
+  await join('Front door');
   await page.evaluate(() => void setTimeout(() => document.dispatchEvent(new Event('backbutton'))));
   await activate.click();
   await expect(page.getByText('Group mode: ON')).toBeVisible();

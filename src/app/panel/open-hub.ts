@@ -96,6 +96,11 @@ export class OpenHub {
     return mine.finally(() => this.saving.get(record.address) === mine && this.saving.delete(record.address));
   }
 
+  /** Until the changes that are on their way have ended, however they end. */
+  async settled(): Promise<void> {
+    await Promise.allSettled(this.saving.values());
+  }
+
   /** With it the user's rights are read, because somebody may have changed them. */
   async hub(): Promise<AjaxHub> {
     void this.readRights();

@@ -24,6 +24,7 @@ export function whileDisarmed() {
     }
     const before = hub.orders;
     await action();
+    await hub.settled(); // the modal may have been closed before they were answered
     return hub.orders > before;
   };
 }
