@@ -1,6 +1,8 @@
+import type { Provider } from '@angular/core';
 import { AccountService } from '#core/account.service';
+import { Documents } from '#platform/documents';
 import { Store } from '#platform/store';
-import { click, enterPage, told } from '#testing/page';
+import { click, enterPage, find, settle, told } from '#testing/page';
 import { newRule } from './draft.ts';
 import { SchedulerPage } from './scheduler.page.ts';
 import { SchedulerService } from './scheduler.service.ts';
@@ -14,13 +16,10 @@ const rule = (id: string, deviceName: string) => ({
 
 const scheduler = { getAutomations: vi.fn(), getAllAutomationsForPanel: vi.fn(), deleteSchedule: vi.fn() };
 
-async function enter(): Promise<HTMLElement> {
+async function enter(services: Provider = { provide: SchedulerService, useValue: scheduler }): Promise<HTMLElement> {
   await new Store().write({ macAndName: 'Home-crow-1', access_token: 'crow' });
   return enterPage(SchedulerPage, {
-    providers: [
-      { provide: SchedulerService, useValue: scheduler },
-      { provide: AccountService, useValue: { current: async () => ({ uid: 'anna' }) } },
-    ],
+    providers: [services, { provide: AccountService, useValue: { current: async () => ({ uid: 'anna' }) } }],
   });
 }
 
@@ -58,4 +57,21 @@ it('shows what the store holds after a command whose answer got lost', async () 
   const page = await enter();
   await click(page, '[aria-label=Delete]');
   expect(page.textContent).not.toContain('Lamp');
+});
+
+it('switches on only the rule that people see', async () => {
+  let stored = { ...rule('1', 'Lamp'), disabled: true };
+  const change = async (_: string, __: string, edit: (now: object) => object) => void (stored = edit(stored) as typeof stored);
+  const page = await enter({ provide: Documents, useValue: { find: async (path: string) => (path.endsWith('/anna/Rules') ? [stored] : []), change } });
+  const toggle = find(page, 'ion-toggle');
+  const switchOn = async () => {
+    toggle.dispatchEvent(new CustomEvent('ionChange', { detail: { checked: true } }));
+    await settle();
+  };
+  stored = { ...stored, event: rule('1', 'House').event }; // by another phone
+  await switchOn();
+  expect([stored.disabled, told().toasts]).toEqual([true, ['This preset has been changed on another phone. Check it before you switch it on.']]);
+  expect(page.textContent).toContain('House');
+  await switchOn();
+  expect(stored.disabled).toBe(false);
 });

@@ -19,6 +19,8 @@ export interface SomebodysRule extends FoundRule {
 
 /** Somebody has deleted it meanwhile. */
 export class RuleGone extends Error {}
+/** Somebody has made another rule of it meanwhile. */
+export class RuleChanged extends Error {}
 
 /** The homes' rules and what they can be made of. People write only their own. */
 @Injectable({ providedIn: 'root' })
@@ -61,10 +63,14 @@ export class SchedulerService {
     return written;
   }
 
-  /** A rule whose time came while it was off waits for the next one: otherwise the home would act at once. */
-  switchSchedule(panelId: string, uid: string, id: string, isOn: boolean): Promise<AutomationRuleRecord> {
+  /**
+   * Only a rule that still is what people see is switched on. If its time came while it was off, it waits for the next one:
+   * otherwise the home would act at once.
+   */
+  switchSchedule(panelId: string, uid: string, id: string, isOn: boolean, isAsSeen: (rule: AutomationRuleRecord) => boolean): Promise<AutomationRuleRecord> {
     return this.updateSchedule(panelId, uid, id, rule => {
       if (!isOn) return { ...rule, disabled: true };
+      if (!isAsSeen(rule)) throw new RuleChanged('The rule was changed');
       const trigger = triggerOf(rule);
       if (!trigger) throw new Error('Nobody knows when this rule would run');
       const now = new Date();
