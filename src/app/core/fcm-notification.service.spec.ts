@@ -8,13 +8,15 @@ import { frame, signedIn, told } from '#testing/page';
 import { FcmNotificationService } from './fcm-notification.service.ts';
 import { FirebaseService } from './firebase.service.ts';
 import { InvitationService } from './invitation.service.ts';
-import { emptyAccount, type FcmTokenRecord } from './records.ts';
+import { emptyAccount, type FcmTokenRecord, type SystemRecord } from './records.ts';
 import { SessionService } from './session.service.ts';
 
 let records: Record<string, string[]>;
 let messages: Subject<PushPayload>;
 let tokens: Subject<string>;
 let isAway: boolean;
+let systems: Partial<SystemRecord>[];
+let panels: string[] | undefined;
 const push = { requestPermission: vi.fn(), createChannel: vi.fn(), token: vi.fn(), replaceToken: vi.fn(), clearAll: async () => undefined };
 const answer = vi.fn(async () => undefined);
 
@@ -25,6 +27,7 @@ function service(): FcmNotificationService {
       if (isAway) throw new Error('offline');
       const changes = edit({ email, tokens: records[email] ?? [] });
       if (changes) records[email] = changes.tokens!;
+      panels = changes?.panels;
     },
   };
   TestBed.configureTestingModule({
@@ -34,7 +37,7 @@ function service(): FcmNotificationService {
       { provide: Push, useValue: { ...push, messages, tokens } },
       { provide: FirebaseService, useValue: firebase },
       { provide: Doorbell, useValue: { answer } },
-      { provide: InvitationService, useValue: { getActiveUsersForSystem: () => of({ records: [], isCurrent: true }) } },
+      { provide: InvitationService, useValue: { getActiveUsersForSystem: () => of({ records: systems, isCurrent: true }) } },
     ],
   });
   return TestBed.inject(FcmNotificationService);
@@ -45,6 +48,7 @@ beforeEach(() => {
   messages = new Subject();
   tokens = new Subject();
   isAway = false;
+  systems = [];
   push.requestPermission.mockReset().mockResolvedValue(true);
   push.token.mockReset().mockResolvedValue('phone');
   push.replaceToken.mockReset().mockResolvedValue(undefined);
@@ -120,4 +124,15 @@ it('goes on until a new token stands in the record, also on phones without chann
   isAway = false;
   await vi.advanceTimersByTimeAsync(60_000);
   expect(records).toEqual({ 'anna@example.com': ['new', 'phone'] });
+});
+
+it('tells of the systems that are the person’s own, however the address is written, and of none that they have left', async () => {
+  const system = (serialNumber: string, fields: Partial<SystemRecord>) => ({ serialNumber, vendorName: 'TYCO', ...fields });
+  systems = [
+    system('JOINED', { users: [{ email: 'Anna@Example.com' }] }),
+    system('OWNED', { users: [], cUserEmail: 'anna@example.com' }),
+    system('LEFT', { users: [{ email: 'kari@example.com' }], cUserEmail: 'kari@example.com' }),
+  ];
+  await service().initFCM('anna@example.com');
+  expect(panels).toEqual(['JOINED', 'OWNED']);
 });

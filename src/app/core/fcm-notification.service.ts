@@ -160,16 +160,17 @@ export class FcmNotificationService {
     }
   }
 
-  /** PowerManage panels first, then hubs, under the names that the user gave them. */
+  /** PowerManage panels first, then hubs, under the names that the user gave them. Who has left one may still stand among its active users. */
   private async getSystems(email: string): Promise<PushPanel[]> {
     const answers = this.invService.getActiveUsersForSystem(email).pipe(filter(({ isCurrent }) => isCurrent));
     const { records } = await within(PATIENCE, firstValueFrom(answers));
     return (['tyco', 'ajax'] as const).flatMap(type =>
       records
         .filter(({ vendorName }) => vendorName === type.toUpperCase())
-        .flatMap(({ serialNumber: id, users = [] }) =>
-          users.filter(user => isMember(user, { email })).map(({ panelName }) => ({ id, name: `${panelName || id}-${id}`, type })),
-        ),
+        .flatMap(({ serialNumber: id, users = [], cUserEmail: owner = '' }) => {
+          const own = users.find(user => isMember(user, { email }));
+          return own || isMember({ email }, { email: owner }) ? [{ id, name: `${own?.panelName || id}-${id}`, type }] : [];
+        }),
     );
   }
 

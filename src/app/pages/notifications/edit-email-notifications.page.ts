@@ -68,6 +68,7 @@ export class EditEmailNotificationsPage implements OnInit {
   protected readonly work = oneAtATime<'save'>();
 
   ngOnInit(): void {
+    this.own.guard(async () => !this.work.running());
     void this.recipient.run();
   }
 
