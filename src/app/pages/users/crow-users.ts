@@ -42,6 +42,19 @@ export interface CrowUserFields {
   areas: number[];
 }
 
+const fieldsOf = ({ name, pendant_id, phone_number, areas, ...user }: CrowPanelUser): CrowUserFields => ({
+  ...(name && { name }),
+  ...(pendant_id && { pendant_id: String(pendant_id) }),
+  ...(phone_number && { phone_number }),
+  disarm: !!user.disarm,
+  stay: !!user.stay,
+  arm: !!user.arm,
+  disarm_stay: !!user.disarm_stay,
+  can_edit_himself: !!user.can_edit_himself,
+  can_edit_all_users: !!user.can_edit_all_users,
+  areas: areas ?? [],
+});
+
 /** An account at the Crow cloud that may use the panel. */
 const Accounts = z.object({
   results: z.nullish(z.array(z.object({ user: z.object({ first_name: text, last_name: text, username: text, email: text }) }))),
@@ -66,8 +79,13 @@ export class CrowUsers {
     return CrowPanelUser.parse(await this.ask(crow => this.sdk.addUser({ ...crow, personalCode, body })));
   }
 
-  async update({ id }: CrowPanelUser, personalCode: string, body: CrowUserFields): Promise<void> {
+  /** The cloud takes the whole user: what wasn't changed goes out as it is there now, or a right taken away elsewhere would come back. */
+  async update({ id }: CrowPanelUser, personalCode: string, changes: Partial<CrowUserFields>): Promise<CrowUserFields> {
+    const fresh = (await this.list()).find(user => user.id === id);
+    if (!fresh) throw new Error('The user is no longer there');
+    const body = { ...fieldsOf(fresh), ...changes };
     await this.ask(crow => this.sdk.updateUser({ ...crow, personalCode, body, output_id: id }));
+    return body;
   }
 
   async delete({ id }: CrowPanelUser, personalCode: string): Promise<void> {

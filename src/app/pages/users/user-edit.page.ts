@@ -3,6 +3,7 @@ import { FormControl, FormGroup, ReactiveFormsModule, Validators, type Validator
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonInput } from '@ionic/angular/ion-input';
 import { carryOutOnce } from '#core/carry-out-once';
+import { changesIn } from '#core/changes';
 import { mentions } from '#core/failure-text';
 import { InvitationService, isMember } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
@@ -95,6 +96,8 @@ export class UserEditPage implements OnInit {
 
   protected readonly work = oneAtATime<'delete'>();
   private readonly carryOut = carryOutOnce();
+  /** Of a present user, before anything was typed. */
+  private shown?: CrowUserFields;
   /** Who was there before the first try. */
   private known?: Set<string>;
   /** What the panel has taken. Only the record is missing: the panel must not get it twice. */
@@ -121,6 +124,7 @@ export class UserEditPage implements OnInit {
       areaGroup: { area1: has(0), area2: has(1), area3: has(2), area4: has(3) },
       permissionGroup: { changeOwn: !!user.can_edit_himself, changeAll: !!user.can_edit_all_users },
     });
+    this.shown = this.fields();
   }
 
   protected readonly save = async (): Promise<void> => {
@@ -182,9 +186,8 @@ export class UserEditPage implements OnInit {
 
   private async change(user: CrowPanelUser): Promise<void> {
     const { ownUserCode, userCode } = this.form.getRawValue();
-    const { user_code: _, ...body } = this.fields();
     if (!this.taken()) {
-      await this.users.update(user, ownUserCode, this.fields());
+      const { user_code: _, ...body } = await this.users.update(user, ownUserCode, changesIn(this.shown!, this.fields()));
       this.taken.set({ crowId: user.id });
       void this.logger.addLogItem('CROW_USER_UPDATED', { crowUserId: user.id, body });
     }

@@ -145,6 +145,17 @@ describe('of a Crow panel', () => {
     ]);
   });
 
+  it('does not give back a right that was taken away since the list was read', async () => {
+    const page = await open('Home-crow-AABB');
+    await click(page, 'app-person-row ion-item', 'Anna');
+    const form = await appear(document.body, 'ion-modal', 'Edit user');
+    sdk.getUsers.mockResolvedValue([{ id: 1, name: 'Anna', areas: [5], disarm: false, stay: true }]);
+    await type(form, '[formControlName=userPhone]', '+4790000001');
+    await type(form, '[formControlName=ownUserCode]', '1234');
+    await click(form, '.page-foot ion-button', 'Done');
+    expect(sdk.updateUser.mock.calls).toMatchObject([[{ body: { name: 'Anna', phone_number: '+4790000001', areas: [5], disarm: false, stay: true } }]]);
+  });
+
   it('invites somebody once, though the record failed; their invitation opens by itself', async () => {
     const page = await open('Home-crow-AABB');
     sdk.addUser
