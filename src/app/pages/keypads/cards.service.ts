@@ -4,7 +4,7 @@ import { carryOutOnce } from '#core/carry-out-once';
 import { valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
-import { allowGroups } from '#panel/allowed-groups';
+import { allowGroups } from '#panel/hub-groups';
 import { cardRecord } from '#panel/hub-changes';
 import { AjaxAccessControlEntity, AjaxGroups, AjaxHubUser, Listed } from '#panel/hub-records';
 import { loadOfHub } from '#panel/load-of-hub';

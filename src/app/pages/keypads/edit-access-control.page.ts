@@ -5,7 +5,7 @@ import { latestOf, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals, ownModal } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
-import { allowedGroups, allowGroups, groupChoices, withRight } from '#panel/allowed-groups';
+import { allowedGroups, allowGroups, groupChoices, withRight } from '#panel/hub-groups';
 import type { AjaxAccessControlEntity } from '#panel/hub-records';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { ChoiceComponent, type Choice } from '#ui/choice.component';

@@ -5,6 +5,11 @@ const ARM_AND_DISARM = ['ARM', 'DISARM'];
 
 export const groupChoices = (groups: readonly AjaxGroup[] = []): Choice<string>[] => groups.map(({ id, groupName }) => ({ value: id, text: groupName }));
 
+/** "Indoors (ID 01)": the group of a device, if it is in one. */
+export function groupLabel(groupId: string | null | undefined, groups: readonly AjaxGroup[] = []): string | undefined {
+  return groupId ? `${groups.find(({ id }) => id === groupId)?.groupName ?? ''} (ID\u00a0${groupId.slice(-2)})` : undefined;
+}
+
 /** Ids of the groups that may be armed and disarmed. */
 export const allowedGroups = (permissions: GroupsPermissions): string[] =>
   (permissions ?? []).filter(({ groupPermissions }) => ARM_AND_DISARM.every(right => groupPermissions?.includes(right))).map(({ groupId }) => groupId);

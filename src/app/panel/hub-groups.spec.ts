@@ -1,4 +1,4 @@
-import { allowedGroups, allowGroups } from './allowed-groups.ts';
+import { allowedGroups, allowGroups } from './hub-groups.ts';
 
 it('a group counts only with both rights; chosen ones get them, also when they are new', () => {
   const before = [
