@@ -136,8 +136,9 @@ export class Arming {
     const { area: id, order, outcome } = given;
     if (outcome !== 'taken') void this.areas.recheck();
     if (outcome === 'refused') return;
-    if (outcome === 'lost') return void this.settle().then(() => this.lookAgain(id, order));
-    if (this.orders.isCalledOff(given)) return; // it will be disarmed again
+    const isCalledOff = this.orders.isCalledOff(given);
+    if (outcome === 'lost') return void this.settle().then(() => (isCalledOff ? undefined : this.lookAgain(id, order)));
+    if (isCalledOff) return; // it will be disarmed again
     if (id === NIGHT) {
       this.say(order === 'stay' ? 'HUB_NIGHT_MODE_ON' : 'HUB_NIGHT_MODE_OFF', 2500);
       return void this.settle();

@@ -24,7 +24,7 @@ export class ControlContext {
   /** The panel or its cloud can't be reached: the page says so, and the cards hide. */
   readonly serverFail = signal(false);
 
-  /** What a command did is in the panel's log now: the events are read again. Who sent the command waits that long. */
+  /** Something new may stand in the panel's log: the events are read again. Who sent a command waits until it does. */
   readonly commanded = new Subject<void>();
 
   readonly type = computed(() => this.panel()?.type);
