@@ -16,18 +16,24 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
   const tp = inject(TranslatePipe);
 
   const failed = signal<TextKey | undefined>(undefined);
+  const isRead = signal(false);
 
   const ask = <Reply>(send: Ask<Reply>): Promise<Reply> => order(sdk => send(sdk, device().deviceId));
   return {
     ask,
     /** Why it couldn't be read; undefined: there was no answer. */
     failed: failed.asReadonly(),
+    /** The latest reading brought an answer. It may be old by now: people take their time to change it. */
+    isRead: isRead.asReadonly(),
     /** It isn't renewed by itself: people may be changing it. */
     read: <Reply>(send: Ask<Reply | Gathered<Reply>>): Load<Reply> =>
       load(
         async () => {
+          isRead.set(false);
           try {
-            return await ask(send);
+            const reply = await ask(send);
+            isRead.set(true);
+            return reply;
           } catch (error) {
             const code = (error as { code?: unknown } | undefined)?.code;
             failed.set(code === 'DV1007' ? 'DAHUA_DEVICE_OFFLINE' : code ? 'SOMETHING_WRONG' : undefined);

@@ -1,5 +1,5 @@
 import type { Type } from '@angular/core';
-import { click, enterPage, find, settle } from '#testing/page';
+import { click, enterPage, find, settle, told } from '#testing/page';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';
 import { Http, type HttpRequest } from '#platform/http';
@@ -34,6 +34,19 @@ it.each<[text: string, page: Type<object>, inputs: object]>([
   ['No cloud storage', DeviceCloudstorageComponent, { channelId: '0' }],
 ])('takes it for none, not for a failure, when the platform has nothing to tell: "%s"', async (text, page, inputs) => {
   expect((await open(page, inputs)).textContent).toContain(text);
+});
+
+it('keeps what was planned, also when the phone was away meanwhile', async () => {
+  const page = await open(DeviceRecordingComponent, { channelId: '0' });
+  await click(page, 'ion-item', 'Add rule');
+  vi.setSystemTime(Date.now() + 3600_000);
+  window.dispatchEvent(new Event('online')); // marks what has grown old
+  await settle();
+  expect(page.textContent).toContain('Not up to date');
+  told().answers.push(false);
+  await click(page, 'ion-button', 'Retry');
+  await click(page, '[aria-label="Remove rule"]');
+  expect((find(page, 'ion-footer app-busy-button ion-button') as HTMLIonButtonElement).disabled).toBe(false);
 });
 
 it('can format a broken card that doesn’t tell its size', async () => {

@@ -5,6 +5,7 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import type { Shown } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
@@ -79,14 +80,17 @@ export class DeviceRecordingComponent implements OnInit {
     this.setting.log('DAHUA_DEVICE_GET_LOCAL_RECORD', { recording: rules });
     this.recordingRules.set(rules.map(toRule));
     this.hasChanges.set(false);
-    return rules;
+    return { rules }; // not the bare list: an empty one would give way to the note that it is old, with what was added to it
   });
+  /** Whoever reads it anew loses what isn't saved. */
+  protected readonly shown: Shown<unknown> = {
+    ...this.plan,
+    run: async () => {
+      if (!this.hasChanges() || (await this.unsaved.ask())) await this.plan.run();
+    },
+  };
   /** Only a plan that was read can be saved: else the camera would lose its own. */
-  protected readonly isRead = computed(() => {
-    const plan = this.plan.state();
-    return plan.status === 'ready' && !plan.outdated && !this.plan.isReading();
-  });
-  protected readonly canSave = computed(() => this.isRead() && this.recordingRules().every(rule => rule.beginTime && rule.endTime));
+  protected readonly canSave = computed(() => this.setting.isRead() && this.recordingRules().every(rule => rule.beginTime && rule.endTime));
 
   ngOnInit(): void {
     this.own.guard(async () => !this.work.running() && (!this.hasChanges() || this.unsaved.ask()));
