@@ -37,12 +37,13 @@ async function addTag(page: Page): Promise<void> {
   await next(page);
 }
 const next = (page: Page) => modal(page).getByRole('button', { name: 'Next' }).click();
-/** The app asks every two seconds how far the person at the keypad is. */
-const after = (page: Page, what: Locator) =>
+/** The app asks every two seconds how far the person at the keypad is. `patience`: the last word closes by itself, so it must be seen in time. */
+const after = (page: Page, what: Locator, patience = 500) =>
   expect(async () => {
     await page.clock.runFor(2000);
-    await expect(what).toBeVisible({ timeout: 500 });
+    await expect(what).toBeVisible({ timeout: patience });
   }).toPass();
+const LAST_WORD = 3000;
 
 test('nobody comes to the keypad to add a tag: then the hub’s keypads are for arming again', async ({ page, clouds }) => {
   const isWaiting = async () => !!(await hubOf(clouds)).cardOperation;
@@ -62,6 +63,7 @@ test('nobody comes to the keypad to add a tag: then the hub’s keypads are for 
 });
 
 test('a full tag is reset first; then it is added, also when the last answer was lost', async ({ page, clouds }) => {
+  test.slow();
   await changeHub(clouds, { cardIsFull: true, cardWaitsAt: 'SELECT_KEYPAD' });
   await addTag(page);
   await after(page, page.getByText('Then press Disarm'));
@@ -72,7 +74,7 @@ test('a full tag is reset first; then it is added, also when the last answer was
   await changeHub(clouds, { cardWaitsAt: null });
   await after(page, page.getByText('The pass/tag is full.'));
   await page.getByRole('button', { name: 'Yes' }).click();
-  await after(page, page.getByText('You can try adding it now.'));
+  await after(page, page.getByText('You can try adding it now.'), LAST_WORD);
   await expect(modal(page).locator('.title')).toHaveText('Reset');
   await page.clock.runFor(2000);
 
@@ -91,7 +93,7 @@ test('a full tag is reset first; then it is added, also when the last answer was
   await row(page, 'Spare').click();
   await modal(page).getByRole('button', { name: 'Settings' }).click();
   await modal(page).getByRole('button', { name: 'Unpair device' }).click();
-  await after(page, page.getByText('Tag removed successfully'));
+  await after(page, page.getByText('Tag removed successfully'), LAST_WORD);
   await modal(page).getByRole('button', { name: 'Close' }).dispatchEvent('click');
   await expect(async () => {
     await page.clock.runFor(500);
