@@ -36,6 +36,9 @@ it('changes only what was ticked here, on the record as it is by then', async ()
   const box = [...page.querySelectorAll('ion-checkbox')].find(({ textContent }) => textContent.includes('Human detected'))!;
   box.checked = true;
   box.dispatchEvent(new CustomEvent('ionChange', { detail: { checked: true } }));
+  vi.setSystemTime(Date.now() + 3600_000);
+  window.dispatchEvent(new Event('online')); // marks what has grown old
+  await click(page, 'ion-button', 'Retry');
   await click(page, 'ion-button', 'Save changes');
   expect(told().toasts).toEqual(['Something went wrong']);
   await click(page, 'ion-button', 'Save changes');

@@ -115,7 +115,13 @@ export class DeviceNotificationComponent implements OnInit {
       await this.fcm.register(); // people may have allowed messages meanwhile
       record = await this.ownRecord();
     }
+    // What is ticked here already stays when people have it read anew.
+    const changes = this.pushForm.dirty ? changesIn<Ticks>(this.stored, this.pushForm.getRawValue()) : undefined;
     if (record) this.show(this.ticksIn(record));
+    if (changes) {
+      this.pushForm.patchValue(changes as Record<DahuaPushGroup, boolean>);
+      this.pushForm.markAsDirty();
+    }
     return record;
   }
 
