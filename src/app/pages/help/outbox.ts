@@ -41,6 +41,9 @@ export class Outbox {
   /** Other tabs of this browser may try to send the same messages: what is given up in one must not go out from another. */
   private readonly tabs = new BroadcastChannel('given-up-messages');
 
+  /** Ids of all that this tab has tried to send. */
+  private readonly own = new Set<string>();
+
   constructor() {
     this.tabs.onmessage = ({ data }: MessageEvent<string>) => this.remove(data);
     inject(DestroyRef).onDestroy(() => this.tabs.close());
@@ -60,6 +63,7 @@ export class Outbox {
 
   /** True when it was accepted, false when it was given up. */
   async send(message: ChatMessageRecord): Promise<boolean> {
+    this.own.add(message.id);
     this.unsent.update(all => [...all, { message, state: 'sending' }]);
     await this.keep();
     const isWanted = () => this.unsent().some(other => other.message.id === message.id);
@@ -111,9 +115,17 @@ export class Outbox {
     this.unsent.update(all => all.filter(other => other.message.id !== id));
   }
 
-  /** Pictures are too large for the phone's protected storage. */
-  private keep(): Promise<void> {
-    const messages = this.unsent().flatMap(({ message, state }) => (state === 'sent' || message.type === 'location' ? [] : [message]));
-    return this.store.set('unsentMessages', messages).catch(error => this.logger.handleError(error)); // it is sent all the same
+  /** Beside what other tabs have there. Pictures are too large for the phone's protected storage. */
+  private async keep(): Promise<void> {
+    const { ends } = this.session;
+    try {
+      const kept = ((await this.store.get('unsentMessages')) ?? []) as ChatMessageRecord[];
+      if (ends !== this.session.ends) return;
+      const others = kept.filter(({ id }) => !this.own.has(id));
+      const messages = this.unsent().flatMap(({ message, state }) => (state === 'sent' || message.type === 'location' ? [] : [message]));
+      await this.store.set('unsentMessages', [...others, ...messages]);
+    } catch (error) {
+      void this.logger.handleError(error); // it is sent all the same
+    }
   }
 }
