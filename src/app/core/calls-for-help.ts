@@ -9,10 +9,11 @@ export class CallsForHelp {
 
   /** Somebody has signed in. */
   async resume(): Promise<void> {
-    const { my_session_id: call, unsentMessages: unsent } = await this.store.read('my_session_id', 'unsentMessages');
-    if (!call && !unsent?.length) return;
+    const { my_session_id: call, unsentMessages: unsent, callsToEnd: left } = await this.store.read('my_session_id', 'unsentMessages', 'callsToEnd');
+    if (!call && !unsent?.length && !left?.length) return;
     const [{ AssistanceService }, { Outbox }] = await Promise.all([import('#pages/help/assistance.service'), import('#pages/help/outbox')]);
-    await Promise.all([this.injector.get(AssistanceService).resume(), this.injector.get(Outbox).resume()]);
+    const assistance = this.injector.get(AssistanceService);
+    await Promise.all([assistance.resume(), assistance.endLeft(), this.injector.get(Outbox).resume()]);
   }
 
   /** While the person is still signed in. */

@@ -52,6 +52,7 @@ export class LogoutService {
    * The clouds are told meanwhile.
    */
   async replaceUser(): Promise<void> {
+    await this.leaveCall();
     await this.forgetUser();
   }
 
@@ -80,11 +81,18 @@ export class LogoutService {
     void this.logger.presentLoading(); // the page below has lost its panel already
     const { user, fcm_token: pushToken, my_session_id: call } = await this.store.read('user', 'fcm_token', 'my_session_id');
     if (call) await this.farewell(import('./calls-for-help.ts').then(({ CallsForHelp }) => this.injector.get(CallsForHelp).end()));
+    await this.leaveCall();
     const { farewells } = await this.forgetUser();
     if (user?.email && pushToken) farewells.push(this.farewell(this.firebase.deleteFCMtoken(user.email, pushToken)));
     await Promise.all(farewells);
     await this.farewell(this.auth.logoutUser());
     await this.toForm(farewell);
+  }
+
+  /** A call for help that isn't ended yet ends with the person's next sign-in here. */
+  private async leaveCall(): Promise<void> {
+    const { my_session_id: call, callsToEnd: others } = await this.store.read('my_session_id', 'callsToEnd');
+    if (call) await this.store.set('callsToEnd', [...(others ?? []), call]);
   }
 
   /** Resolves when the phone is clean; `farewells` when the vendors' clouds know. */

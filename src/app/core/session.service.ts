@@ -29,7 +29,18 @@ export type NewPanel = { /** Of its record in the back office; Crow panels may h
 const PANEL_KEYS = ['macAndName', 'pType', 'access_token', 'userToken', 'sessionToken', 'serverUrl', 'serverVersion', 'ajaxToken', 'ajaxUID'] as const;
 
 /** A logout keeps these, when they hold something. */
-const KEPT = ['lang', 'appleAuthData', 'hiddenAppleAccountDialog', 'darkTheme', 'bioAuth', 'bioEmail', 'showZwave', 'zWaveDevices', 'zWaveGuiLayout'] as const;
+const KEPT = [
+  'lang',
+  'appleAuthData',
+  'hiddenAppleAccountDialog',
+  'darkTheme',
+  'bioAuth',
+  'bioEmail',
+  'showZwave',
+  'zWaveDevices',
+  'zWaveGuiLayout',
+  'callsToEnd',
+] as const;
 
 /** Who uses the phone, and which panel is open. Only this service touches the keys of the session. */
 @Injectable({ providedIn: 'root' })

@@ -8,7 +8,7 @@ import { SessionService } from './session.service.ts';
 export const isSignedIn: CanActivateFn = async () => {
   const [injector, router] = [inject(Injector), inject(Router)];
   if (!(await inject(AccountService).current())) return new RedirectCommand(router.parseUrl('/login'), { replaceUrl: true });
-  void import('./session-watch.ts').then(({ SessionWatch }) => injector.get(SessionWatch)).catch(() => undefined);
+  void import('./session-watch.ts').then(({ SessionWatch }) => injector.get(SessionWatch).resume()).catch(() => undefined);
   return true;
 };
 

@@ -84,6 +84,8 @@ export interface StoredValues {
   /** Of the person's own call for help, made with this phone; and the call as this phone knows it. */
   my_session_id: string;
   my_session: unknown;
+  /** Kept. Ids of calls that went on for their group when the caller left this phone. */
+  callsToEnd: string[];
   /** The backend hasn't accepted them yet. */
   unsentMessages: unknown[];
   /** As the groups know this person. */

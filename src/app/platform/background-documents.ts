@@ -7,6 +7,9 @@ import { SETTINGS } from './settings.ts';
 
 /** Milliseconds that a token must still be good for. */
 const MARGIN = 5 * 60_000;
+const TYPES = { string: 'stringValue', number: 'doubleValue', boolean: 'booleanValue' } as const;
+type Fields = Record<string, string | number | boolean>;
+type Writer = Awaited<ReturnType<BackendAuth['refreshToken']>>;
 const Renewed = z.object({ id_token: z.string(), expires_in: z.coerce.number() });
 
 /**
@@ -19,29 +22,34 @@ export class BackgroundDocuments {
   private readonly http = inject(Http);
   private held?: { uid: string; token: string; until: number };
 
-  /** Writes a whole record of texts and numbers. */
-  async set(collection: string, id: string, record: Record<string, string | number>): Promise<void> {
-    const [token, local] = await Promise.all([this.token(), localClouds()]);
+  /** Writes a whole record. */
+  async set(collection: string, id: string, record: Fields): Promise<void> {
+    await this.write(await this.auth.refreshToken(), collection, id, record);
+  }
+
+  /** What changes only these fields of a record, as who is signed in now: also after that person's logout. */
+  async changeLater(collection: string, id: string, fields: Fields): Promise<() => Promise<void>> {
+    const { uid, refreshToken } = await this.auth.refreshToken();
+    const only = { updateMask: { fieldPaths: Object.keys(fields) }, currentDocument: { exists: true } };
+    return () => this.write({ uid, refreshToken }, collection, id, fields, only);
+  }
+
+  private async write(writer: Writer, collection: string, id: string, record: Fields, condition: object = {}): Promise<void> {
+    const [token, local] = await Promise.all([this.token(writer), localClouds()]);
     const root = `projects/${SETTINGS.firebaseConfig.projectId}/databases/(default)/documents`;
-    const fields = Object.fromEntries(
-      Object.entries(record).map(([name, value]) => [name, typeof value === 'string' ? { stringValue: value } : { doubleValue: value }]),
-    );
+    const fields = Object.fromEntries(Object.entries(record).map(([name, value]) => [name, { [TYPES[typeof value as keyof typeof TYPES]]: value }]));
     await this.http.send({
       method: 'POST',
       address: `${local ? `http://localhost:${local.documents}` : 'https://firestore.googleapis.com'}/v1/${root}:commit`,
       headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-      body: { json: { writes: [{ update: { name: `${root}/${collection}/${id}`, fields } }] } },
+      body: { json: { writes: [{ update: { name: `${root}/${collection}/${id}`, fields }, ...condition }] } },
       timeout: 10_000,
     });
   }
-  /** The SDK, too, would renew it with a request of the page. */
-  private async token(): Promise<string> {
-    const { uid, refreshToken } = await this.auth.refreshToken();
-    if (this.held?.uid !== uid) {
-      const known = await this.auth.idToken();
-      this.held = { uid, token: known!.token, until: Number(known!.claims['exp']) * 1000 };
-    }
-    if (this.held.until - Date.now() < MARGIN) {
+
+  /** Not the SDK's own: that one is renewed by a request of the page, and tells its end by the backend's clock. */
+  private async token({ uid, refreshToken }: Writer): Promise<string> {
+    if (this.held?.uid !== uid || this.held.until - Date.now() < MARGIN) {
       const local = await localClouds();
       const reply = await this.http.send({
         method: 'POST',

@@ -1,6 +1,8 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter, fromEvent, type Subscription } from 'rxjs';
+import { isRefused } from '#platform/documents';
+import type { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { LoggerService } from '#core/logger.service';
 import { SessionService } from '#core/session.service';
@@ -19,6 +21,8 @@ export interface OwnCall {
   step: 'asked' | 'out' | 'ending';
   /** The latest try has failed. */
   isLate?: boolean;
+  /** It was ended before the backend is known to have it. */
+  isCancelled?: boolean;
 }
 
 /** Milliseconds. */
@@ -86,7 +90,7 @@ export class AssistanceService {
     const call = this.state();
     if (!call || call.step === 'ending') return;
     this.geolocation.stop();
-    await this.change({ session: call.session, step: 'ending' });
+    await this.change({ session: call.session, step: 'ending', isCancelled: call.step === 'asked' });
     this.tries.hurry();
     await this.work();
   }
@@ -97,11 +101,42 @@ export class AssistanceService {
     this.tell(session, 'TRACKING_SESSION_ENDED', 'session-stop');
   }
 
-  /** While the person still may: a logout waits for it only a moment. */
+  /** A logout waits for it only a moment. Without a connection the call ends as soon as there is one again. */
   async endForLogout(): Promise<void> {
-    const call = this.state();
+    const session = this.state()?.session;
     this.forget();
-    if (call) await within(LOGOUT_PATIENCE, this.endAndTell(call.session));
+    if (!session) return;
+    const end = await this.chat.endSessionLater(session);
+    try {
+      await within(LOGOUT_PATIENCE, this.endAndTell(session));
+      await this.forgetStored(session);
+    } catch (error) {
+      void this.tries.repeat(
+        () => true,
+        () =>
+          end().catch((failure: HttpFailure) => {
+            if (!failure.status || failure.status >= 500) throw failure; // any other answer is a last one
+          }),
+      );
+      throw error;
+    }
+  }
+
+  /** Calls that went on when their caller left this phone. Only that person may end them: for anybody else they stay on the list. */
+  async endLeft(): Promise<void> {
+    for (const id of (await this.store.get('callsToEnd')) ?? []) {
+      const end = () =>
+        this.chat.endSession({ id }).then(
+          () => true,
+          error => {
+            if (isRefused(error)) return false;
+            throw error;
+          },
+        );
+      if (!(await this.tries.until(() => true, end))) continue;
+      const others = ((await this.store.get('callsToEnd')) ?? []).filter(other => other !== id);
+      await this.store.write({ callsToEnd: others.length ? others : undefined });
+    }
   }
 
   private async endAndTell(session: AssistanceSessionRecord): Promise<void> {
@@ -123,7 +158,7 @@ export class AssistanceService {
     for (let call = this.state(); call && call.step !== 'out'; call = this.state()) {
       const { session, step } = call;
       const isWanted = () => this.state()?.step === step;
-      const late = () => isWanted() && this.state.set({ session, step, isLate: true });
+      const late = () => isWanted() && this.state.set({ ...call!, isLate: true });
       if (step === 'asked') {
         const isOpen = await this.tries.until(isWanted, () => this.chat.openSession(session, isWanted).then(() => true), late);
         if (!isOpen || !isWanted()) continue;

@@ -27,9 +27,13 @@ export class Tries {
   }
 
   /** Again and again, until it works. Undefined when it isn't wanted any more, or when somebody else has signed in. */
-  async until<T>(isWanted: () => boolean, work: () => Promise<T>, failed: () => void = () => undefined): Promise<T | undefined> {
+  until<T>(isWanted: () => boolean, work: () => Promise<T>, failed?: () => void): Promise<T | undefined> {
     const { ends } = this.session;
-    const goesOn = () => this.session.ends === ends && isWanted();
+    return this.repeat(() => this.session.ends === ends && isWanted(), work, failed);
+  }
+
+  /** The same, whoever is signed in. */
+  async repeat<T>(goesOn: () => boolean, work: () => Promise<T>, failed: () => void = () => undefined): Promise<T | undefined> {
     for (let pause = FIRST_PAUSE; goesOn(); pause = Math.min(pause * 1.5, LONGEST_PAUSE)) {
       try {
         return await within(PATIENCE, work());
