@@ -78,6 +78,7 @@ const CALL = { id: 'call', roomId: 'group-home', requesterEmail: 'anna@example.c
 const POSITION = { id: 'p', sessionId: 'call', latitude: 59.91, longitude: 10.75 };
 const called = (home: Try, call: Data = {}) => home.store.set('AssistanceSessions/call', { ...CALL, ...call });
 const takesOver = (name: string) => ({ performerEmail: `${name}@example.com`, performerName: name });
+const NOBODY = { performerEmail: '', performerName: '' };
 const message = (email: string) => ({ id: 'm', roomId: 'group-home', senderEmail: email, seenBy: [], message: 'Hello', type: 'message' });
 const join = (home: Try, ...people: string[]) => home.change('ChatRooms/group-home', { participants: ['anna@example.com', 'jonas@example.com', ...people] });
 
@@ -142,6 +143,8 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
     'take over a call that somebody else has',
     home => (called(home, takesOver('kari')), home.change('AssistanceSessions/call', takesOver('jonas'))),
   ],
+  ['jonas', true, 'give back a call', home => (called(home, takesOver('jonas')), home.change('AssistanceSessions/call', NOBODY))],
+  ['jonas', false, 'send another helper away', home => (called(home, takesOver('kari')), home.change('AssistanceSessions/call', NOBODY))],
   ['jonas', false, "end somebody else's call", home => (called(home), home.change('AssistanceSessions/call', { active: false }))],
   ['anna', false, 'call again with a call that has ended', home => (called(home, { active: false }), home.set('AssistanceSessions/call', CALL))],
   [

@@ -103,7 +103,7 @@ const isTakenOver = (access: Access, system: Data) =>
   membersOf(system).every(email => email === access.user?.email);
 
 export const RULES: Rules = {
-  /** The caller opens and ends it; somebody else of the group takes it over while it is active and free. What has ended stays so. */
+  /** The caller opens and ends it; somebody else of the group takes it over while it is active and free, or gives it back. What has ended stays so. */
   AssistanceSessions: access => {
     const { user, operation, before, after } = access;
     if (!user?.email) return false;
@@ -115,7 +115,8 @@ export const RULES: Rules = {
     if (!before || !after || before['active'] !== true) return false;
     if (before['requesterEmail'] === user.email) return changesOnly(access, 'active', 'ended') && after['active'] === false;
     const isTakenOver = !before['performerEmail'] && after['performerEmail'] === user.email;
-    return isTakenOver && changesOnly(access, 'performerEmail', 'performerName') && isInGroup(access, before['roomId']);
+    const isGivenBack = before['performerEmail'] === user.email && !after['performerEmail'];
+    return (isTakenOver || isGivenBack) && changesOnly(access, 'performerEmail', 'performerName') && isInGroup(access, before['roomId']);
   },
   Authentications_v2: access => {
     const { user, path, before, after } = access;

@@ -181,7 +181,10 @@ export class AssistanceService {
       next: ({ records: [found], isCurrent }) => {
         if (!isCurrent || this.state()?.step !== 'out') return;
         if (found?.active) void this.change({ session: found, step: 'out' });
-        else void this.finish(session, false);
+        else {
+          this.toast('TRACKING_SESSION_ENDED');
+          void this.finish(session, false);
+        }
       },
       error: error => {
         void this.logger.handleError(error);
@@ -204,8 +207,12 @@ export class AssistanceService {
   }
 
   private tell(session: AssistanceSessionRecord, text: TextKey, type: ChatMessageType): void {
-    this.logger.showToast(`${this.tp.transform(text)}!`, 1000, 'top');
+    this.toast(text);
     void this.messageOf(session, type).then(message => this.outbox.send(message));
+  }
+
+  private toast(text: TextKey): void {
+    this.logger.showToast(`${this.tp.transform(text)}!`, 1000, 'top');
   }
 
   private messageOf({ requesterEmail: email, requesterName: name, roomId }: AssistanceSessionRecord, type: ChatMessageType): Promise<ChatMessageRecord> {

@@ -171,6 +171,13 @@ export class FirebaseChatService {
     return result;
   }
 
+  /** Others see again that somebody is needed. */
+  giveBack({ id }: AssistanceSessionRecord, { email }: Member): Promise<void> {
+    return this.documents.change<AssistanceSessionRecord>('AssistanceSessions', id, session =>
+      session?.active && session.performerEmail === email ? { ...session, performerEmail: '', performerName: '' } : undefined,
+    );
+  }
+
   /** The newest first. */
   getLocations(sessionId: string): Live<LocationRecord> {
     return this.documents.live('Locations', { where: [['sessionId', '==', sessionId]], order: '-timeStamp', limit: 10 });

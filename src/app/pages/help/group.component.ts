@@ -121,14 +121,15 @@ export class GroupComponent implements OnInit {
   /** Who is followed can't follow: so a call of one's own ends. */
   protected async iWillAssist(session: AssistanceSessionRecord): Promise<void> {
     await this.try(session.id, async () => {
-      const hasOwn = this.assistance.mySessionActive();
+      const elsewhere = this.ownElsewhere();
+      const hasOwn = !!elsewhere || this.assistance.mySessionActive();
       if (hasOwn && !(await this.logger.presentConfirmALert(this.tp.transform('ASSIST'), this.tp.transform('CONTINUE_ENDS_SESSION')))) return;
       const taken = await this.chat.takeOver(session, this.member());
       if (!taken?.active) return this.logger.showToast(`${this.tp.transform('TRACKING_SESSION_ENDED')}!`, 2500, 'top');
       if (taken.performerEmail !== this.member().email)
         return this.logger.showToast(`${taken.performerName} ${this.tp.transform('HELPS_ALREADY')}`, 2500, 'top');
       this.segment.set('map');
-      if (hasOwn) await this.assistance.end();
+      await (elsewhere ? this.assistance.endElsewhere(elsewhere) : this.assistance.end());
     });
   }
 

@@ -20,7 +20,7 @@ import { PageFrameComponent } from '#ui/page-frame.component';
 import { QrCodeComponent } from '#ui/qr-code.component';
 import { FirebaseChatService } from './chat.service.ts';
 import { HelpGroups } from './help-groups.ts';
-import { staticPredefinedMessages, type ChatRoomRecord, type Member } from './help-records.ts';
+import { staticPredefinedMessages, type AssistanceSessionRecord, type ChatRoomRecord, type Member } from './help-records.ts';
 import { joinCodeOf } from './join-by-code.ts';
 
 /** The person's groups, how others join the current one, and the sentences that are ready to be sent. */
@@ -64,6 +64,8 @@ export class SettingsComponent implements OnInit {
   readonly room = input.required<ChatRoomRecord>();
   readonly member = input.required<Member>();
   readonly mySessionActive = input(false);
+  /** In this group the person helps somebody, who must not count on that any more when the person turns to another group. */
+  readonly assistedSession = input<AssistanceSessionRecord>();
 
   /** Of an alarm company: they invite others, and name groups. */
   protected readonly isCustomer = signal(false);
@@ -114,7 +116,10 @@ export class SettingsComponent implements OnInit {
   }
 
   protected selectRoom(room: ChatRoomRecord): Promise<void> {
-    return this.do(room.id, () => this.groups.select(room));
+    return this.do(room.id, async () => {
+      await this.stopHelping();
+      await this.groups.select(room);
+    });
   }
 
   protected saveRoomName(room: ChatRoomRecord): Promise<void> {
@@ -129,7 +134,15 @@ export class SettingsComponent implements OnInit {
   }
 
   protected leaveGroup(room: ChatRoomRecord): Promise<void> {
-    return this.do(room.id, () => this.groups.leave(() => this.chat.removeParticipant(room, this.member().email)));
+    return this.do(room.id, async () => {
+      if (room.id === this.room().id) await this.stopHelping();
+      await this.groups.leave(() => this.chat.removeParticipant(room, this.member().email));
+    });
+  }
+
+  private async stopHelping(): Promise<void> {
+    const session = this.assistedSession();
+    if (session) await this.chat.giveBack(session, this.member());
   }
 
   protected deleteGroup(room: ChatRoomRecord): Promise<void> {
