@@ -7,6 +7,7 @@ import {
   effect,
   inject,
   input,
+  model,
   signal,
   untracked,
   viewChild,
@@ -50,6 +51,8 @@ export class ChatComponent implements OnInit {
   readonly room = input.required<ChatRoomRecord>();
   readonly member = input.required<Member>();
   readonly chatmessages = input.required<Shown<ChatMessageRecord[]>>();
+  /** What is being typed outlives a look at the map. */
+  readonly newChatMessage = model('');
 
   private readonly predefined = live(
     () => this.chat.getAllPreMessageByEmail(this.member().email),
@@ -63,7 +66,6 @@ export class ChatComponent implements OnInit {
   protected readonly lowerOpacity = signal(false);
   protected readonly visibleTimestamp = signal<string | undefined>(undefined);
   protected readonly isFading = signal(false);
-  protected readonly newChatMessage = signal('');
 
   /** Addresses of people's pictures: undefined while one is looked for. */
   private readonly pictures = signal<ReadonlyMap<string, string | undefined>>(new Map());
