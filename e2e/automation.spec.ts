@@ -196,7 +196,7 @@ test('a lost answer makes no second rule, and a deleted one stays deleted', asyn
     await route.fulfill({ status: 403, headers: { 'Access-Control-Allow-Origin': '*' }, json: { error: { status: 'PERMISSION_DENIED' } } });
   });
   await button(page, 'Done').click();
-  await toast(page, 'Something went wrong');
+  await toast(page, 'Failed to connect to the server');
   expect(await rulesOf(clouds)).toHaveLength(1);
   await page.unroute(/documents:commit/);
   await button(page, 'Done').click();

@@ -58,7 +58,7 @@ test('a home gets its account, and its owner takes it away again', async ({ page
   await menu(page, 'Nexa User');
   await clouds.fail({ service: 'documents', drop: true });
   await modal(page).getByRole('button', { name: 'Remove account' }).click();
-  await expect(page.locator('ion-toast')).toContainText('Something went wrong', { timeout: 30_000 });
+  await expect(page.locator('ion-toast')).toContainText('Failed to connect to the server', { timeout: 30_000 });
   await clouds.recover();
   expect((await nexaOf(clouds)).email).toBe(EMAIL);
   await modal(page).getByRole('button', { name: 'Remove account' }).click();

@@ -202,7 +202,7 @@ describe('a new password that works, though nobody heard of it at first', () => 
     await fill(view, '', '123456', 'secret', 'secret');
     await submit(view);
     await submit(view);
-    expect(told().toasts.slice(1)).toEqual(['Something went wrong', expect.stringContaining('Password changed successfully')]);
+    expect(told().toasts.slice(1)).toEqual([expect.stringContaining('Failed to connect'), expect.stringContaining('Password changed successfully')]);
     expect(view.textContent).toContain('Please enter your Ajax password');
   });
 });

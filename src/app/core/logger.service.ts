@@ -57,14 +57,15 @@ export class LoggerService {
   }
 
   /**
-   * For whoever gets the failure of something that people wanted: says it, in these words or in general. Silent when they know
-   * of this failure already, because its reason was told where it was noticed.
+   * For whoever gets the failure of something that people wanted: says it, in these words or in general, and then whether it was
+   * only the connection. Silent when they know of this failure already, because its reason was told where it was noticed.
    */
   tell(err: unknown, text: TextKey = 'SOMETHING_WRONG', duration = 2000, position?: 'top' | 'bottom'): void {
     void this.handleError(err);
     if (this.isTold(err)) return;
     this.markTold(err);
-    this.showToast(this.tp.transform(text), duration, position);
+    if (text === 'SOMETHING_WRONG' && isOffline(err)) this.showToast(this.tp.transform('FAILED_CONNECT'), Math.max(duration, 3000), position);
+    else this.showToast(this.tp.transform(text), duration, position);
   }
 
   isTold(err: unknown): boolean {

@@ -78,7 +78,7 @@ it('after a reset shows what the panel reports then', async () => {
   sdk.deleteTroubles.mockRejectedValueOnce(offline);
   const page = await open(CROW);
   await click(page, 'ion-button', 'Reset troubles');
-  expect(told().toasts).toEqual(['Something went wrong']);
+  expect(told().toasts).toEqual([expect.stringContaining('Failed to connect')]);
   expect(rows(page)).toHaveLength(2);
   sdk.getTroubles.mockResolvedValue({ mains_power_lost: true, jamming: false });
   await click(page, 'ion-button', 'Reset troubles');

@@ -173,6 +173,6 @@ describe('the cards of a Crow panel', () => {
     sdk.getOutputs.mockResolvedValue([{ ...lock, state: false }]);
     await hold(2000);
     expect(circle.textContent).toContain('Unlocked');
-    expect(told().toasts).toEqual(['Front door Unlocked', 'Something went wrong']);
+    expect(told().toasts).toEqual(['Front door Unlocked', expect.stringContaining('Failed to connect')]);
   });
 });
