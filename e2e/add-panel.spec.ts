@@ -1,10 +1,9 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
-import { PASSWORD, expect, signIn, test } from './journey.ts';
+import { PASSWORD, expect, signIn, test, toast } from './journey.ts';
 
 const field = (page: Page, label: string) => page.getByLabel(label, { exact: true });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-const toast = (page: Page, text: string) => expect(page.locator('ion-toast').getByText(text)).toBeVisible();
 
 async function choose(page: Page, way: string): Promise<void> {
   await press(page, 'Add new panel');

@@ -1,13 +1,12 @@
 // Rules by which the home acts by itself: put together in the wizard, carried out by the engine.
 import type { Page } from '@playwright/test';
-import { expect, signIn, test, type Clouds } from './journey.ts';
+import { expect, signIn, test, toast, type Clouds } from './journey.ts';
 
 const RULES = 'AutomationRules/001D94061A01/Users/anna/Rules/';
 const HOUR = 3600_000;
 const card = (page: Page, text: string) => page.locator('app-rule-card', { hasText: text });
 const modal = (page: Page) => page.locator('ion-modal').last();
 const button = (page: Page, name: string | RegExp) => modal(page).getByRole('button', { name, exact: true });
-const toast = (page: Page, text: string) => expect(page.locator('ion-toast').last()).toContainText(text, { timeout: 20_000 });
 
 async function open(page: Page, system = 'Home'): Promise<void> {
   await signIn(page);

@@ -1,6 +1,6 @@
 // The IP cameras of "Home": what people see of them, and what they change. Doorbells have a file of their own.
 import type { Page } from '@playwright/test';
-import { choose, expect, openPage, pull, test, type Clouds } from './journey.ts';
+import { choose, expect, openPage, pull, test, toast, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const [LIVING_ROOM, GARDEN, DOORBELL] = ['7A0C1LIV0001', '7A0C2YRD0002', '7A0C3BEL0003'];
@@ -11,7 +11,6 @@ const view = (page: Page, name: string) => page.getByRole('button', { name: `Cam
 const row = (page: Page, name: string) => page.locator('ion-modal ion-item', { hasText: name });
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const close = (page: Page) => page.locator('ion-modal').last().getByRole('button', { name: 'Close' }).click();
-const toast = (page: Page, text: string) => expect(page.locator('ion-toast')).toContainText(text);
 /** Time goes on for the page, which has set timers, and for the cameras. */
 const pass = async (page: Page, clouds: Clouds, milliseconds: number) => {
   await clouds.forward(milliseconds);

@@ -4,7 +4,7 @@ import { Resvg } from '@resvg/resvg-js';
 import type { BrowserContext, Page } from '@playwright/test';
 import decode from 'jsqr';
 import { constants, publicEncrypt } from 'node:crypto';
-import { choose, expect, signIn, test as base, type Clouds } from './journey.ts';
+import { choose, expect, signIn, test as base, toast, type Clouds } from './journey.ts';
 
 const PAGE = 'Zadazo Ra Zeru';
 const STORTORGET = { latitude: 59.9127, longitude: 10.7461 };
@@ -103,7 +103,7 @@ test('who scans the code of a group is in it, writes, and reads who has seen it'
   await tab(kari, 'Chat').click();
   await press(kari, 'Messages');
   await kari.getByText("I'm on my way!").click();
-  await expect(anna.locator('ion-toast')).toContainText('New message from: Kari Lund');
+  await toast(anna, 'New message from: Kari Lund');
   await expect(tab(anna, 'Chat').locator('ion-badge')).toHaveText('1');
   await tab(anna, 'Chat').click();
   await expect(anna.locator('.bubble').last()).toContainText("I'm on my way!");

@@ -37,13 +37,17 @@ async function addTag(page: Page): Promise<void> {
   await next(page);
 }
 const next = (page: Page) => modal(page).getByRole('button', { name: 'Next' }).click();
-/** The app asks every two seconds how far the person at the keypad is. `patience`: the last word closes by itself, so it must be seen in time. */
-const after = (page: Page, what: Locator, patience = 500) =>
+/** The app asks every two seconds how far the person at the keypad is. */
+const after = (page: Page, what: Locator, step = 2000) =>
   expect(async () => {
-    await page.clock.runFor(2000);
-    await expect(what).toBeVisible({ timeout: patience });
+    await page.clock.runFor(step);
+    await expect(what).toBeVisible({ timeout: 500 });
   }).toPass();
-const LAST_WORD = 3000;
+/** It closes by itself after two seconds. So the page's time stands still, but for steps that can't jump over it. */
+async function lastWord(page: Page, text: string): Promise<void> {
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 100));
+  await after(page, page.getByText(text), 500);
+}
 
 test('nobody comes to the keypad to add a tag: then the hub’s keypads are for arming again', async ({ page, clouds }) => {
   const isWaiting = async () => !!(await hubOf(clouds)).cardOperation;
@@ -74,9 +78,10 @@ test('a full tag is reset first; then it is added, also when the last answer was
   await changeHub(clouds, { cardWaitsAt: null });
   await after(page, page.getByText('The pass/tag is full.'));
   await page.getByRole('button', { name: 'Yes' }).click();
-  await after(page, page.getByText('You can try adding it now.'), LAST_WORD);
+  await lastWord(page, 'You can try adding it now.');
   await expect(modal(page).locator('.title')).toHaveText('Reset');
   await page.clock.runFor(2000);
+  await page.clock.resume();
 
   await page.route('**/status?token=*', async route => {
     const response = await route.fetch();
@@ -93,12 +98,13 @@ test('a full tag is reset first; then it is added, also when the last answer was
   await row(page, 'Spare').click();
   await modal(page).getByRole('button', { name: 'Settings' }).click();
   await modal(page).getByRole('button', { name: 'Unpair device' }).click();
-  await after(page, page.getByText('Tag removed successfully'), LAST_WORD);
+  await lastWord(page, 'Tag removed successfully');
   await modal(page).getByRole('button', { name: 'Close' }).dispatchEvent('click');
   await expect(async () => {
     await page.clock.runFor(500);
     await expect(page.locator('ion-modal')).toHaveCount(0, { timeout: 200 });
   }).toPass();
+  await page.clock.resume();
   await expect(row(page, 'Spare')).toHaveCount(0);
 });
 

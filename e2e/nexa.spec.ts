@@ -1,11 +1,10 @@
 // The Nexa bridge of "Home", which nobody has connected yet, and that of "Flat".
 import type { Page } from '@playwright/test';
-import { choose, expect, openPage, pull, signIn, test, type Clouds } from './journey.ts';
+import { choose, expect, openPage, pull, signIn, test, toast, type Clouds } from './journey.ts';
 
 const EMAIL = 'anna@nexa.example.com';
 const tile = (page: Page, name: string) => page.locator('app-nexa .tile', { hasText: name });
 const modal = (page: Page) => page.locator('ion-modal.show-modal').last();
-const toast = (page: Page, text: string) => expect(page.locator('ion-toast')).toContainText(text);
 const room = (page: Page, name: string) => page.locator('app-nexa').getByRole('button', { name, exact: true });
 const dialog = (page: Page) => page.locator('ion-alert', { hasText: 'Nexa authentication' });
 
@@ -58,7 +57,7 @@ test('a home gets its account, and its owner takes it away again', async ({ page
   await menu(page, 'Nexa User');
   await clouds.fail({ service: 'documents', drop: true });
   await modal(page).getByRole('button', { name: 'Remove account' }).click();
-  await expect(page.locator('ion-toast')).toContainText('Failed to connect to the server', { timeout: 30_000 });
+  await toast(page, 'Failed to connect to the server', 30_000);
   await clouds.recover();
   expect((await nexaOf(clouds)).email).toBe(EMAIL);
   await modal(page).getByRole('button', { name: 'Remove account' }).click();

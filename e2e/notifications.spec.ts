@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { choose, expect, openPage, signIn, test, type Clouds } from './journey.ts';
+import { choose, expect, openPage, signIn, test, toast, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const ANNA = 'anna@example.com';
@@ -144,7 +144,7 @@ test('a hub’s administrator decides who gets SMS; what another phone changed m
   const common = sms.locator('ion-accordion', { hasText: 'Jonas' }).getByRole('checkbox', { name: 'Common' });
   await clouds.fail({ service: 'hub', drop: true });
   await common.click();
-  await expect(page.locator('ion-toast')).toBeAttached();
+  await toast(page);
   await expect(common).not.toBeChecked();
   await clouds.recover();
   await clouds.change({ hub: { hubs: { [FLAT]: { users: { jonas: { permissions: ['ARM'] } } } } } });

@@ -1,12 +1,11 @@
 // People look after their own account.
 import type { Page } from '@playwright/test';
-import { expect, PASSWORD, signIn, test, type Clouds } from './journey.ts';
+import { PASSWORD, expect, signIn, test, toast, type Clouds } from './journey.ts';
 
 const LAKE_HOUSE = 'Lake-house (old) 50% #2/B';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true });
-const toast = (page: Page, text: string) => expect(page.getByText(text)).toBeVisible({ timeout: 20_000 }); // a write is tried for a while
 const picture = (page: Page) => page.locator('app-profile-photo img');
 
 async function openProfile(page: Page, system?: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Locator, Page } from '@playwright/test';
-import { PASSWORD, expect, signIn, test, type Clouds } from './journey.ts';
+import { PASSWORD, expect, signIn, test, toast, type Clouds } from './journey.ts';
 
 const NEW_PASSWORD = 'Fjord-2027';
 const ANNA = 'anna@example.com';
@@ -132,7 +132,7 @@ test('Crow: a password that was changed elsewhere is asked for, and a missing ac
   await expect(page.getByText('Something went wrong')).toBeVisible();
   await press(modal, 'Next');
   await expect(modal).toBeVisible();
-  await expect(page.locator('ion-toast').getByText('Invalid Crow password!')).toBeVisible();
+  await toast(page, 'Invalid Crow password!');
   await field(modal, 'Crow password').fill(NEW_PASSWORD);
   await press(modal, 'Next');
   await expect(page.getByRole('button', { name: 'Home' })).toBeVisible();

@@ -1,10 +1,9 @@
 // The Z-Wave devices of "Cabin": switched, locked, added and removed, here and on the control page.
 import type { Page } from '@playwright/test';
-import { expect, signIn, test, type Clouds } from './journey.ts';
+import { expect, signIn, test, toast, type Clouds } from './journey.ts';
 
 const GATEWAY = 'ZwaveData/gw-C4B1N0';
 const tile = (page: Page, name: string) => page.locator('.tile', { hasText: name });
-const toast = (page: Page, text: string) => expect(page.locator('ion-toast')).toContainText(text);
 
 async function open(page: Page): Promise<void> {
   await signIn(page);
