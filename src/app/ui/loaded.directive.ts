@@ -16,7 +16,7 @@ import {
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { doubtAbout, hasFailed, sinceWhen, type LoadState, type Shown } from '#core/load';
+import { doubtAbout, hasFailed, isOnlyOdd, sinceWhen, type LoadState, type Shown } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import type { IconName } from './icons.ts';
@@ -33,6 +33,9 @@ import { RenewingComponent } from './renewing.component.ts';
       }
       @case ('failed') {
         <app-load-failed [inCard]="isInCard" [text]="loaded.appLoadedFailed()" [since]="loaded.since()" (retry)="loaded.retry()" />
+      }
+      @case ('odd') {
+        <p class="note is-warning" role="status"><ion-icon name="alert-circle" aria-hidden="true" />{{ 'SOME_NOT_SHOWN' | tp }}</p>
       }
       @case ('incomplete') {
         @if (isInCard) {
@@ -102,13 +105,18 @@ export class LoadedDirective<T> implements OnInit {
 
   readonly doubt = doubtAbout(this.loads);
   readonly since = computed(() => sinceWhen(...this.loads()));
+  private readonly hasNothing = computed(() => {
+    const main = this.appLoaded().state();
+    return main.status !== 'ready' || (Array.isArray(main.value) && !main.value.length);
+  });
   readonly status = computed(() => {
     const states = this.loads().map(({ state }) => state());
     const [main] = states;
-    const hasNothing = main?.status !== 'ready' || (Array.isArray(main.value) && !main.value.length);
+    const hasNothing = this.hasNothing();
     if (main?.status === 'loading' || (hasNothing && states.some(({ status }) => status === 'loading'))) return 'loading';
     const doubt = this.doubt();
     if (!doubt) return hasNothing && this.appLoadedNone() ? 'none' : 'shown';
+    if (states.every(state => !hasFailed(state) || isOnlyOdd(state))) return 'odd';
     if (hasNothing) return doubt === 'unknown' ? 'failed' : 'loading';
     return doubt === 'renewing' ? 'renewing' : 'incomplete';
   });
@@ -125,7 +133,7 @@ export class LoadedDirective<T> implements OnInit {
         return value()!;
       },
     };
-    const isInside = computed(() => ['shown', 'incomplete', 'renewing'].includes(this.status()));
+    const isInside = computed(() => ['shown', 'incomplete', 'renewing'].includes(this.status()) || (this.status() === 'odd' && !this.hasNothing()));
     effect(() => {
       const wanted = isInside();
       untracked(() => {

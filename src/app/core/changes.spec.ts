@@ -1,0 +1,26 @@
+import { withChanges } from './changes.ts';
+
+const ids = (...list: string[]) => list.map(id => ({ id }));
+
+it.each<[string, { now: unknown; shown: unknown; typed: unknown; expected: unknown }]>([
+  ['a field', { now: { name: 'Hall', size: 2 }, shown: { name: 'Room', size: 1 }, typed: { name: 'Attic', size: 1 }, expected: { name: 'Attic', size: 2 } }],
+  ['a list', { now: ['cellar', 'attic'], shown: ['attic', 'indoors'], typed: ['attic', 'indoors', 'garden'], expected: ['cellar', 'attic', 'garden'] }],
+  ['a list that others emptied', { now: [], shown: ['attic', 'hall'], typed: ['attic'], expected: [] }],
+  ['what another phone added, too', { now: [1, 2], shown: [1], typed: [1, 2], expected: [1, 2] }],
+  ['numbers that came as texts', { now: ['1', '2'], shown: [1, 2], typed: [2], expected: ['2'] }],
+  [
+    'an entry of a list',
+    {
+      now: [{ id: 'a', state: 'on', more: 1 }, { id: 'b' }, { odd: true }],
+      shown: [{ id: 'a', state: 'on' }, { id: 'b' }],
+      typed: [{ id: 'a', state: 'off' }],
+      expected: [{ id: 'a', state: 'off', more: 1 }, { odd: true }],
+    },
+  ],
+  ['a list that there was none of', { now: { users: ids('a') }, shown: {}, typed: { users: ids('b') }, expected: { users: ids('a', 'b') } }],
+  [
+    'a field that was taken away',
+    { now: { name: 'Hall', note: 'x' }, shown: { name: 'Hall', note: 'x' }, typed: { name: 'Hall' }, expected: { name: 'Hall' } },
+  ],
+  ['something that isn’t there any more', { now: undefined, shown: { a: 1 }, typed: { a: 2 }, expected: { a: 2 } }],
+])('what others have changed meanwhile stays: %s', (_, { now, shown, typed, expected }) => expect(withChanges(now, shown, typed)).toEqual(expected));
