@@ -1,8 +1,5 @@
-import { isOffline } from './failure-text.ts';
-import { within } from './within.ts';
-
-/** Milliseconds that a reading gets to tell what became of a command: people have waited for the command's own answer already. */
-const PATIENCE = 10_000;
+import { leavesDoubt } from './failure-text.ts';
+import { PATIENCE, within } from './within.ts';
 
 type Found<Finding> = Exclude<Finding, false | undefined>;
 
@@ -13,7 +10,8 @@ type Found<Finding> = Exclude<Finding, false | undefined>;
  *     await this.carryOut(() => this.rooms.delete(room), async () => !(await this.rooms.list()).some(({ id }) => id === room.id));
  *
  * A lost answer is not a no: then the second function reads whether the cloud has done it. What it finds stands for the reply;
- * false or undefined means that it isn't done, and the failure is thrown. It must know what was added from what was there before.
+ * false or undefined means that it isn't done, and the failure is thrown. It must find exactly what the form says now, not only
+ * something with that name; what a form adds to a list is for `makeOnce`.
  *
  * As long as nobody knows what became of a try, the next one looks before it sends anything again. Nor does it take a refusal at
  * its word: "exists", "not found" or "wrong code" may be the work of the first.
@@ -32,10 +30,9 @@ export function carryOutOnce() {
       try {
         return await send();
       } catch (failure) {
-        const { status = 0 } = failure as { status?: number };
-        isInDoubt ||= isOffline(failure) || status >= 500;
+        isInDoubt ||= leavesDoubt(failure);
         // What somebody else has deleted is deleted, too.
-        const found = (isInDoubt || status === 404) && (await look());
+        const found = (isInDoubt || (failure as { status?: number }).status === 404) && (await look());
         if (!found) throw failure;
         return found;
       }

@@ -23,6 +23,9 @@ export function mentions(failure: unknown, ...words: string[]): boolean {
 export const isOffline = (failure: unknown): boolean =>
   (failure as { status?: number } | undefined)?.status === 0 || mentions(failure, 'unavailable', 'network-request-failed');
 
+/** Whether it may have been done all the same: no answer came, or the cloud itself failed. Only a refusal is a no. */
+export const leavesDoubt = (failure: unknown): boolean => isOffline(failure) || ((failure as { status?: number } | undefined)?.status ?? 0) >= 500;
+
 /** What a vendor's words mean to people, and how long it takes to read it. */
 export type Meaning = readonly [words: readonly string[], text: TextKey, duration: number];
 
