@@ -22,7 +22,7 @@ export const appConfig: ApplicationConfig = {
       animated: !wantsCalm,
       useSetInputAPI: true,
       innerHTMLTemplatesEnabled: true,
-      focusManagerPriority: ['heading', 'content'], // screen readers tell which page has come
+      focusManagerPriority: ['heading'], // screen readers tell which page has come; from an `ion-content` no key would lead into it
       hardwareBackButton: true, // in browsers nothing but a test presses it
     }),
     provideRouter(

@@ -18,7 +18,7 @@ import { privacyPolicy } from './privacy-policy.ts';
   template: `
     <ion-header class="ion-no-border">
       <ion-toolbar color="primary">
-        <ion-title><span class="title">Privacy Policy</span></ion-title>
+        <ion-title><h1 class="title">Privacy Policy</h1></ion-title>
       </ion-toolbar>
     </ion-header>
     <ion-content>

@@ -38,6 +38,7 @@ export class NavBarComponent {
   private readonly session = inject(SessionService);
   private readonly unsaved = inject(Unsaved);
   private readonly menu = viewChild.required(IonMenu);
+  private readonly header = viewChild.required(PageHeaderComponent);
   private readonly opener = viewChild.required<string, ElementRef<HTMLElement>>('opener', { read: ElementRef });
 
   protected readonly version = SETTINGS.version;
@@ -60,10 +61,16 @@ export class NavBarComponent {
     if (this.hasChosen) void this.menu().close();
   }
 
+  /** A page that has a heading of its own, or placed the focus itself, keeps it. */
+  protected nameNewPage(page: HTMLElement): void {
+    if (document.activeElement === page) this.header().focus();
+  }
+
   /** While the menu closes it keeps the focus from the new page. Without a new page, the focus goes back to the menu's button. */
   protected returnFocus(): void {
-    const page = this.hasChosen && document.querySelector<HTMLElement>('#main ion-router-outlet [tabindex="-1"]');
-    (page || this.opener().nativeElement.shadowRoot?.querySelector('button'))?.focus();
+    const ownHeading = document.querySelector<HTMLElement>('#main ion-router-outlet > :not(.ion-page-hidden) h1[tabindex="-1"]');
+    if (this.hasChosen) (ownHeading ?? this.header()).focus();
+    else this.opener().nativeElement.shadowRoot?.querySelector('button')?.focus();
     this.hasChosen = false;
   }
 

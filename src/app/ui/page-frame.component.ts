@@ -26,11 +26,10 @@ import { SavedFormDirective } from './saved-form.directive.ts';
       <div class="page-body" [class.middle]="middle()">
         @if (heading()) {
           <div class="page-head">
-            <h1>
-              <button type="button" class="icon-button" [attr.aria-label]="'BACK' | tp" (click)="leave()">
-                <ion-icon name="arrow-back-circle" aria-hidden="true" /></button
-              >{{ heading() }}
-            </h1>
+            <button type="button" class="icon-button" [attr.aria-label]="'BACK' | tp" (click)="leave()">
+              <ion-icon name="arrow-back-circle" aria-hidden="true" />
+            </button>
+            <h1>{{ heading() }}</h1>
           </div>
         }
         @if (form.save()) {

@@ -1,4 +1,4 @@
-import { Component, inject, input, signal } from '@angular/core';
+import { Component, ElementRef, inject, input, signal, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -18,7 +18,7 @@ import { Unsaved } from '#core/unsaved';
         <ng-content />
         <div class="line">
           <ion-title
-            ><span class="title">{{ title() }}</span></ion-title
+            ><h1 #heading class="title" tabindex="-1">{{ title() }}</h1></ion-title
           >
           <button type="button" [attr.aria-label]="('PROFILE' | tp) + ': ' + user()" (click)="openProfile()">
             @if (user()) {
@@ -41,9 +41,15 @@ export class PageHeaderComponent {
 
   readonly title = input.required<string>();
   protected readonly user = signal('');
+  private readonly heading = viewChild.required<ElementRef<HTMLElement>>('heading');
 
   constructor() {
     void this.showUser();
+  }
+
+  /** Screen readers then tell which page this is, and the keyboard goes on from there. */
+  focus(): void {
+    this.heading().nativeElement.focus();
   }
 
   private async showUser(): Promise<void> {

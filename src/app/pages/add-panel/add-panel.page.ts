@@ -21,7 +21,7 @@ import { TranslatePipe } from '#core/translate.pipe';
     <ion-header class="ion-no-border">
       <ion-toolbar>
         <ion-title
-          ><span class="title">{{ 'ADD_PANEL' | tp }}</span></ion-title
+          ><h1 class="title">{{ 'ADD_PANEL' | tp }}</h1></ion-title
         >
       </ion-toolbar>
     </ion-header>

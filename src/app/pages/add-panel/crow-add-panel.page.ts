@@ -26,7 +26,7 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
     <ion-header class="ion-no-border">
       <ion-toolbar>
         <ion-title
-          ><span class="title">{{ 'ADD_PANEL_WITH_CROW' | tp }}</span></ion-title
+          ><h1 class="title">{{ 'ADD_PANEL_WITH_CROW' | tp }}</h1></ion-title
         >
       </ion-toolbar>
     </ion-header>
