@@ -103,7 +103,7 @@ export class FcmNotificationService {
   }
 
   private show(message: PushPayload): void {
-    this.freshness.happened.next();
+    this.freshness.hear();
     if (!message.wasTapped && message.info) this.logger.showToast(message.info, 2000, 'top');
     if (message.msgType === 'callBellEvent') this.answerDoor(message).catch(error => this.logger.handleError(error));
   }

@@ -1,16 +1,33 @@
 import { DestroyRef, ElementRef, Injectable, inject, type Signal } from '@angular/core';
-import { Subject } from 'rxjs';
 import { Device } from '#platform/device';
 
 /** Milliseconds. */
-const AWAY = 60_000;
-const LEFT_OPEN = 5 * AWAY;
+const MINUTE = 60_000;
+const AWAY = MINUTE;
+const LEFT_OPEN = 5 * MINUTE;
 const STEP = 5000;
+/** Messages mostly come in a row: then their last one counts, if the row ends soon. */
+const BURST = { pause: 1000, atMost: 3000 };
+/** What began within it began together. */
+const TOGETHER = 100;
 
 /** A page that lies under another one, and what people fill in or answer: nothing may change under their hands. */
 const HIDDEN = '.ion-page-hidden';
 const FORM = 'ion-modal form, ion-alert, ion-action-sheet, ion-loading';
 const FIELD = 'input, textarea, select, [contenteditable]';
+
+/** What it means for a reading that something has happened at home. */
+export type AfterNews =
+  /** It is read anew, unless it doesn't renew. */
+  | 'follows'
+  /** It is read anew, also of a cloud that doesn't want to be asked often. */
+  | 'reads'
+  /** It is read anew, but at most once a minute. */
+  | 'slowly'
+  /** It is marked as old. */
+  | 'marks'
+  /** Nothing: it doesn't tell of the home, or hears of all changes by itself. */
+  | 'stays';
 
 /** Something that a view reads and shows. Its times are in milliseconds: when the reading began, `Infinity` before there is one. */
 export interface Reading {
@@ -21,6 +38,7 @@ export interface Reading {
   readonly isRunning: Signal<boolean>;
   /** Whether it may be read without being asked for. */
   renews(): boolean;
+  readonly afterNews: AfterNews;
   markOld(): void;
   renew(): unknown;
 }
@@ -28,15 +46,15 @@ export interface Reading {
 /** Lets nothing old look like the present: when the app was away, and on a page that is left open. */
 @Injectable({ providedIn: 'root' })
 export class Freshness {
-  /** A push message told something of one of the user's homes. */
-  readonly happened = new Subject<void>();
-
   private readonly readings = new Map<Reading, ElementRef<HTMLElement> | null>();
   private readonly orders = new Set<() => boolean>();
   /** The app was on the screen. */
   private seen = Date.now();
   /** What was read before the app was away is old. */
   private back = 0;
+  /** What was read before then may not know what has happened at home. */
+  private news = 0;
+  private burst?: { began: number; timer: ReturnType<typeof setTimeout> } | undefined;
 
   constructor() {
     const timer = setInterval(() => this.look(), STEP);
@@ -45,6 +63,7 @@ export class Freshness {
     window.addEventListener('online', connected);
     inject(DestroyRef).onDestroy(() => {
       clearInterval(timer);
+      clearTimeout(this.burst?.timer);
       window.removeEventListener('online', connected);
       end();
     });
@@ -56,10 +75,21 @@ export class Freshness {
     inject(DestroyRef).onDestroy(() => this.readings.delete(reading));
   }
 
-  /** For a view that may say "all is well": that is read anew when something has happened. */
-  whenHappened(read: () => unknown): void {
-    const subscription = this.happened.subscribe(() => void read());
-    inject(DestroyRef).onDestroy(() => subscription.unsubscribe());
+  /** A push message came. Most don't say of which home they tell, so each one counts. */
+  hear(): void {
+    const now = Date.now();
+    clearTimeout(this.burst?.timer);
+    const began = this.burst?.began ?? now;
+    const end = () => {
+      this.burst = undefined;
+      this.happenedBefore(now);
+    };
+    this.burst = { began, timer: setTimeout(end, Math.min(BURST.pause, began + BURST.atMost - now)) };
+  }
+
+  /** A log, whose reading began then, told something new. What was read with it needn't be read again. */
+  learn(time: number): void {
+    this.happenedBefore(time - TOGETHER);
   }
 
   /** For orders that a view gives: while one runs, nothing is read by itself. */
@@ -81,13 +111,28 @@ export class Freshness {
     setTimeout(() => this.renew()); // after what pages read by themselves when the app comes back
   }
 
+  private happenedBefore(time: number): void {
+    this.news = Math.max(this.news, time);
+    this.renew();
+  }
+
   /** A phone that wakes up often has no connection yet: what failed then is read as soon as it has one. */
   private renew(isConnected = false): void {
-    for (const reading of this.readings.keys()) if (this.isOld(reading.shown)) reading.markOld();
+    for (const reading of this.readings.keys())
+      if (this.isOld(reading.shown) || (reading.afterNews === 'marks' && reading.shown < this.news)) reading.markOld();
     const limit = Math.max(this.back, Date.now() - LEFT_OPEN);
-    const due = [...this.readings].filter(([{ tried, shown, isRunning }]) => !isRunning() && (tried < limit || (isConnected && shown !== tried)));
+    const isDue = (reading: Reading) =>
+      !reading.isRunning() &&
+      (this.mayHaveMissed(reading) || (reading.renews() && (reading.tried < limit || (isConnected && reading.shown !== reading.tried))));
+    const due = [...this.readings].filter(([reading]) => isDue(reading));
     if (!due.length || this.isDisturbed() || document.visibilityState !== 'visible') return;
-    for (const [reading, view] of due) if (reading.renews() && !view?.nativeElement.closest?.(HIDDEN)) reading.renew();
+    for (const [reading, view] of due) if (!view?.nativeElement.closest?.(HIDDEN)) reading.renew();
+  }
+
+  private mayHaveMissed({ tried, afterNews, renews }: Reading): boolean {
+    if (tried >= this.news) return false;
+    if (afterNews === 'slowly') return renews() && Date.now() - tried >= MINUTE;
+    return afterNews === 'reads' || (afterNews === 'follows' && renews());
   }
 
   private isDisturbed(): boolean {

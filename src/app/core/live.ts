@@ -26,7 +26,15 @@ export function live<T>(query: () => Observable<Followed<T>>, onError: (error: u
   let partial: T[] = [];
   let finish = (): void => undefined;
 
-  const reading: Reading = { shown: Infinity, tried: Infinity, isRunning: isReading, renews: () => session.ends === ends, markOld, renew: run };
+  const reading: Reading = {
+    shown: Infinity,
+    tried: Infinity,
+    isRunning: isReading,
+    renews: () => session.ends === ends,
+    afterNews: 'stays',
+    markOld,
+    renew: run,
+  };
   inject(Freshness).follow(reading);
   const signOut = session.ended.subscribe(() => {
     stop();

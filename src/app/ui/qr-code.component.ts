@@ -41,6 +41,7 @@ export class QrCodeComponent {
   protected readonly picture = load(
     () => this.draw(this.text(), this.level()),
     error => void this.logger.handleError(error),
+    { afterNews: 'stays' },
   );
 
   constructor() {

@@ -43,7 +43,7 @@ export class Areas {
   private readonly loading = load(
     () => this.read(),
     error => void this.fail(error),
-    { renews: this.context.renews },
+    { renews: this.context.renews, afterNews: 'reads' },
   );
   readonly isReading = this.loading.isReading;
   readonly status = computed(() => this.loading.state().status);

@@ -58,14 +58,22 @@ export class NexaHome {
   readonly bridge = signal<NexaBridge | undefined>(undefined);
   readonly events = this.stream.events.asObservable();
 
-  private readonly roomReading: Load<OfBridge<{ rooms: readonly NexaRoom[] }>> = load(async () => {
-    const { place } = this;
-    return { bridgeId: place.bridgeId, rooms: await this.nexa.getRooms(place) };
-  }, this.onError);
-  private readonly nodeReading: Load<OfBridge<Devices>> = load(async () => {
-    const { place } = this;
-    return { bridgeId: place.bridgeId, ...(await this.readNodes(place)) };
-  }, this.onError);
+  private readonly roomReading: Load<OfBridge<{ rooms: readonly NexaRoom[] }>> = load(
+    async () => {
+      const { place } = this;
+      return { bridgeId: place.bridgeId, rooms: await this.nexa.getRooms(place) };
+    },
+    this.onError,
+    { afterNews: 'stays' },
+  );
+  private readonly nodeReading: Load<OfBridge<Devices>> = load(
+    async () => {
+      const { place } = this;
+      return { bridgeId: place.bridgeId, ...(await this.readNodes(place)) };
+    },
+    this.onError,
+    { afterNews: 'stays' },
+  );
 
   readonly rooms = this.ofBridge(
     part(this.roomReading, ({ rooms }) => rooms),

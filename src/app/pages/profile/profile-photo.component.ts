@@ -65,6 +65,7 @@ export class ProfilePhotoComponent implements OnInit {
   protected readonly photo = load(
     async () => ({ address: await this.photos.find(this.email()) }),
     error => void this.logger.handleError(error),
+    { afterNews: 'stays' },
   );
   protected readonly profilePic = computed(() => {
     const state = this.photo.state();

@@ -112,6 +112,7 @@ export class StartProfilePage {
       return number;
     },
     error => this.noticeHub(error),
+    { afterNews: 'stays' },
   );
 
   constructor() {

@@ -7,7 +7,6 @@ import { CurrentPanel } from '#panel/current-panel';
 import { reasonOf } from '#panel/lost-panel';
 import { carryOutOnce } from '#core/carry-out-once';
 import { load, together, type Load } from '#core/load';
-import { Freshness } from '#core/freshness';
 import { LoggerService } from '#core/logger.service';
 import { oneAtATime } from '#core/one-at-a-time';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -50,10 +49,6 @@ export class TroublesPage implements ViewWillEnter {
         void this.current.failed(error);
       },
     );
-  }
-
-  constructor() {
-    inject(Freshness).whenHappened(() => this.reload());
   }
 
   ionViewWillEnter(): void {

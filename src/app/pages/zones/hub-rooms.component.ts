@@ -34,7 +34,7 @@ export class HubRoomsComponent implements OnInit {
   readonly chosen = output<'hub' | 'room' | 'device'>();
   readonly switched = output();
 
-  protected readonly devices = loadOfHub(() => this.openHub.devices(({ roomId }) => !this.room() || !roomId || roomId === this.room()!.id));
+  protected readonly devices = loadOfHub(() => this.openHub.devices(({ roomId }) => !this.room() || !roomId || roomId === this.room()!.id), 'marks');
   protected readonly rooms = loadOfHub(async () => (this.room() ? [this.room()!] : this.openHub.rooms()));
   protected readonly hubReading = loadOfHub(() => this.openHub.hub());
 

@@ -67,12 +67,14 @@ export class CameraViews {
 
   constructor(read: () => Promise<Gathered<DahuaDevice[]>>, wishes: Wishes, onError: (error: unknown) => void) {
     this.wishes = wishes;
-    this.list = load(async () => {
+    const readViews = async () => {
       const mine = ++this.readings;
       const cameras = await read();
       if (mine === this.readings) setTimeout(() => void this.complete()); // first the list shows
       return cameras.map(found => found.map(camera => this.viewOf(camera)));
-    }, onError);
+    };
+    // Cameras send messages when they wake up and fall asleep: one would bring the next.
+    this.list = load(readViews, onError, { afterNews: 'slowly' });
     const destroyRef = inject(DestroyRef);
     destroyRef.onDestroy(inject(Device).onResume(() => (this.mayWake = true)));
     destroyRef.onDestroy(() => (this.latest = undefined));

@@ -55,6 +55,20 @@ describe('the log of a hub', () => {
     expect(doors(log)).toEqual(countdown(50));
   });
 
+  it.each([
+    ['goes on with what has happened', 3, countdown(53)],
+    ['begins anew after more than a page', 25, countdown(75, 55)],
+  ])('that people have made longer %s', async (_, added, shown) => {
+    happen(50);
+    let log = await (await service.log()).more!();
+    log = await log.more!();
+    happen(added);
+    log = await service.log(log);
+    expect(doors(log)).toEqual(shown);
+    while (log.more) log = await log.more();
+    expect(doors(log)).toEqual(countdown(50 + added));
+  });
+
   it('asks for the same page again after a failure', async () => {
     happen(25);
     const log = await service.log();

@@ -16,6 +16,8 @@ export interface EventLog {
   events: readonly PanelEvent[];
   /** Reads on: a longer log. This one stays as it is, so after a failure the same page can be asked for again. */
   more?: () => Promise<EventLog>;
+  /** The same with what has happened since then. */
+  renew?: () => Promise<EventLog>;
 }
 
 const CROW_LOG = 70;
@@ -31,17 +33,32 @@ export class PanelEvents {
   private readonly tp = inject(TranslatePipe);
   private readonly translate = inject(TranslateService);
 
+  /** Of the open hub. */
+  private userId?: string;
+
+  /**
+   * For `load`: whether the log holds something new. Of what the user did at a hub only arming counts, because that may have been
+   * on another phone.
+   */
+  readonly hasNews = (events: readonly PanelEvent[], before: readonly PanelEvent[]): boolean => {
+    const [newest] = events;
+    return newestOf(events) !== newestOf(before) && (!this.userId || newest?.sourceObjectId !== this.userId || newest.actor !== undefined);
+  };
+
   /** The newest events, newest first: `count` of them or, where the cloud can't be asked for a number, more. */
   async latest(count: number): Promise<PanelEvent[]> {
     const panel = await this.current.read();
     if (panel.type !== 'ajax') return this.wholeList(panel, count);
+    this.userId = panel.userId;
     return (await this.hubPage(1)).map(event => fromHub(event, this.tp, false));
   }
 
-  /** The log from its beginning. */
-  async log(): Promise<EventLog> {
+  /** The log from its beginning. With the one that is shown it stays as long as people have made that. */
+  async log(shown?: EventLog): Promise<EventLog> {
     const panel = await this.current.read();
-    return panel.type === 'ajax' ? this.hubLog(1, []) : { events: await this.wholeList(panel, CROW_LOG) };
+    if (panel.type !== 'ajax') return { events: await this.wholeList(panel, CROW_LOG) };
+    this.userId = panel.userId;
+    return shown?.renew?.() ?? this.hubLog(1, []);
   }
 
   private async wholeList(panel: Exclude<OpenPanel, { type: 'ajax' }>, count: number): Promise<PanelEvent[]> {
@@ -53,16 +70,33 @@ export class PanelEvents {
     return events.map(event => fromPowerManage(event, area)).reverse();
   }
 
+  /** A page, below those `before` it. */
   private async hubLog(page: number, before: readonly HubEvent[]): Promise<EventLog> {
     const found = await this.hubPage(page);
     // What has happened since the log's beginning was read moves older events back, into this page. It is shown when the log is read anew.
     const [newest] = before;
     const known = new Set(before.map(keyOf));
     const added = found.filter(event => !known.has(keyOf(event)) && !(newest && timeOf(event) > timeOf(newest)));
-    const all = [...before, ...added];
     const isLast = found.length < HUB_PAGE;
-    if (!added.length && !isLast) return this.hubLog(page + 1, all);
-    return { events: all.map(event => fromHub(event, this.tp, true)), ...(!isLast && { more: () => this.hubLog(page + 1, all) }) };
+    if (!added.length && !isLast) return this.hubLog(page + 1, before);
+    return this.logOf([...before, ...added], page, isLast);
+  }
+
+  private logOf(all: readonly HubEvent[], page: number, isLast: boolean): EventLog {
+    return {
+      events: all.map(event => fromHub(event, this.tp, true)),
+      ...(!isLast && { more: () => this.hubLog(page + 1, all) }),
+      ...(page > 1 && { renew: () => this.renewed(all, page, isLast) }),
+    };
+  }
+
+  private async renewed(shown: readonly HubEvent[], page: number, isLast: boolean): Promise<EventLog> {
+    const found = await this.hubPage(1);
+    const fresh = new Set(found.map(keyOf));
+    const rest = shown.findIndex(event => fresh.has(keyOf(event)));
+    // More has happened than a page holds: what lies between isn't known.
+    if (rest < 0) return this.logOf(found, 1, found.length < HUB_PAGE);
+    return this.logOf([...found, ...shown.slice(rest).filter(event => !fresh.has(keyOf(event)))], page, isLast);
   }
 
   private hubPage(page: number): Promise<HubEvent[]> {
@@ -72,3 +106,4 @@ export class PanelEvents {
 
 const timeOf = ({ timestamp }: HubEvent) => new Date(timestamp).getTime();
 const keyOf = ({ timestamp, eventCode, sourceObjectId, sourceObjectName }: HubEvent) => [timestamp, eventCode, sourceObjectId, sourceObjectName].join();
+const newestOf = (events: readonly PanelEvent[]) => JSON.stringify(events.slice(0, 3));

@@ -36,16 +36,15 @@ export class PanelOutputs {
       void this.reading.run(); // when only the answer was lost, it has been switched
       throw error;
     } finally {
-      this.readEvents(output);
+      this.readEvents();
     }
   }
 
-  private readEvents({ isLock }: Output): void {
+  private readEvents(): void {
     const timer = setTimeout(
       () => {
         this.timers.delete(timer);
-        // Who opens a door may also disarm its area; a lamp changes nothing.
-        void (isLock ? this.events.read() : this.events.reading.run());
+        void this.events.reading.run();
       },
       this.context.type() === 'ajax' ? LOGGED.ajax : LOGGED.crow,
     );
