@@ -17,6 +17,15 @@ it.each<[string, { now: unknown; shown: unknown; typed: unknown; expected: unkno
       expected: [{ id: 'a', state: 'off', more: 1 }, { odd: true }],
     },
   ],
+  [
+    'an entry that is about a group',
+    {
+      now: [{ groupPermissions: ['ARM', 5], groupId: 1, since: 2020 }, { groupId: 2 }],
+      shown: [{ groupId: '1' }, { groupId: '2' }],
+      typed: [{ groupId: '1', groupPermissions: ['DISARM'] }, { groupId: '2' }, { groupId: '3' }],
+      expected: [{ groupPermissions: ['ARM', 5, 'DISARM'], groupId: 1, since: 2020 }, { groupId: 2 }, { groupId: '3' }],
+    },
+  ],
   ['a list that there was none of', { now: { users: ids('a') }, shown: {}, typed: { users: ids('b') }, expected: { users: ids('a', 'b') } }],
   [
     'a field that was taken away',

@@ -9,8 +9,9 @@ export function changesIn<Fields extends object>(shown: Fields, typed: Fields): 
 
 /**
  * The record as it is now, with what people changed between what was `shown` and what they `typed`, and nothing else. Of a list
- * that is what they added and took away; entries with an `id` are changed in their place. So what others did meanwhile holds, and
- * what the app can't read of a reply goes back as it came. Not for lists in which the place counts.
+ * that is what they added and took away; entries with an `id`, or with a `groupId` and the like, are changed in their place. So
+ * what others did meanwhile holds, and what the app can't read of a reply goes back as it came. Not for lists in which the place
+ * counts.
  */
 export function withChanges<Now, Value>(now: Now, shown: Value, typed: Value): Now {
   return merge(now, shown, typed) as Now;
@@ -40,5 +41,14 @@ function mergeLists(now: unknown[], shown: unknown[], typed: unknown[]): unknown
 
 const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null && !Array.isArray(value);
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
-/** A number may come as a text. */
-const keyOf = (entry: unknown) => (isRecord(entry) ? (entry['id'] === undefined ? JSON.stringify(entry) : `id ${String(entry['id'])}`) : String(entry));
+/** A number may come as a text. Entries about something else have its id instead of an own one. */
+function keyOf(entry: unknown): string {
+  if (!isRecord(entry)) return String(entry);
+  const names = 'id' in entry ? ['id'] : Object.keys(entry).filter(name => name.endsWith('Id'));
+  return names.length
+    ? names
+        .sort()
+        .map(name => `${name} ${String(entry[name])}`)
+        .join()
+    : JSON.stringify(entry);
+}

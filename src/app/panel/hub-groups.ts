@@ -1,7 +1,7 @@
 import type { Choice } from '#ui/choice.component';
 import type { AjaxGroup, GroupsPermissions } from './hub-records.ts';
 
-const ARM_AND_DISARM = ['ARM', 'DISARM'];
+export const ARM_AND_DISARM = ['ARM', 'DISARM'];
 
 export const groupChoices = (groups: readonly AjaxGroup[] = []): Choice<string>[] => groups.map(({ id, groupName }) => ({ value: id, text: groupName }));
 
@@ -14,11 +14,14 @@ export function groupLabel(groupId: string | null | undefined, groups: readonly 
 export const allowedGroups = (permissions: GroupsPermissions): string[] =>
   (permissions ?? []).filter(({ groupPermissions }) => ARM_AND_DISARM.every(right => groupPermissions?.includes(right))).map(({ groupId }) => groupId);
 
-/** Allows these groups and no other. A group that was made later has no entry yet. */
-export function allowGroups(permissions: GroupsPermissions, chosen: readonly string[]): NonNullable<GroupsPermissions> {
+/** What people ticked and cleared between what was `shown` and what they chose. A group that was made later has no entry yet. */
+export function allowGroups(permissions: GroupsPermissions, shown: readonly string[], chosen: readonly string[]): NonNullable<GroupsPermissions> {
   const known = permissions ?? [];
-  const added = chosen.filter(id => !known.some(({ groupId }) => groupId === id)).map(groupId => ({ groupId }));
-  return [...known, ...added].map(entry => ({ ...entry, groupPermissions: chosen.includes(entry.groupId) ? ARM_AND_DISARM : [] }));
+  const isTouched = (id: string) => shown.includes(id) !== chosen.includes(id);
+  const added = chosen.filter(id => isTouched(id) && !known.some(({ groupId }) => groupId === id)).map(groupId => ({ groupId }));
+  return [...known, ...added].map(entry =>
+    isTouched(entry.groupId) ? { ...entry, groupPermissions: chosen.includes(entry.groupId) ? ARM_AND_DISARM : [] } : entry,
+  );
 }
 
 /** Adds a right to a list of them, or takes it away. */

@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
+import * as z from 'zod/mini';
 import { frame, settle, told } from '#testing/page';
+import { maybe } from '#core/list-of';
 import { LoggerService } from '#core/logger.service';
 import { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
@@ -149,6 +151,14 @@ describe('changing a record', () => {
     const change = rename('Balcony door');
     if (isDone) expect(await change).toMatchObject({ deviceName: 'Balcony door', temperature: 21 });
     else await expect(change).rejects.toMatchObject({ status: 0 });
+  });
+
+  it('what nobody can read goes back as it came', async () => {
+    const odd = { ...user('jonas'), permissions: ['ARM', 7], hubBindingRole: null, groupsPermissions: 'none', more: [{ id: null }] };
+    cloud['users/jonas'] = odd;
+    const known = z.looseObject({ permissions: maybe(z.array(z.string())), groupsPermissions: maybe(z.array(z.string())) });
+    await hub.change({ ...userRecord('jonas'), schema: known }, fresh => ({ ...fresh, permissions: [...(fresh.permissions ?? []), 'PANIC'] }));
+    expect(updateUserAjax.mock.lastCall).toMatchObject([{ body: { user: { ...odd, permissions: ['ARM', 7, 'PANIC'] } } }]);
   });
 
   it('each kind is sent as its cloud wants it', async () => {

@@ -22,9 +22,6 @@ export function whileDisarmed() {
       logger.showToast(tp.transform('CANNOT_PERFORM_OPERATION_WHILE_HUB_ARMED'), 3000);
       return false;
     }
-    const before = hub.orders;
-    await action();
-    await hub.settled(); // the modal may have been closed before they were answered
-    return hub.orders > before;
+    return hub.ordersIn(action);
   };
 }

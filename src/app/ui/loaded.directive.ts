@@ -147,6 +147,11 @@ export class LoadedDirective<T> implements OnInit {
     this.place.createComponent(LoadedStateComponent, { injector: this.injector, index: 0 });
   }
 
+  /** What is shown may no longer be so. */
+  async renew(): Promise<void> {
+    await Promise.all(this.loads().map(load => load.run()));
+  }
+
   retry(): void {
     for (const load of this.loads()) if (hasFailed(load.state())) void load.run();
   }

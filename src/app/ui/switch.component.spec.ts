@@ -1,5 +1,8 @@
 import { Component, signal } from '@angular/core';
 import { enterPage, find, settle, told } from '#testing/page';
+import { load } from '#core/load';
+import { HttpFailure } from '#platform/http-request';
+import { LoadedDirective } from './loaded.directive.ts';
 import { SwitchComponent } from './switch.component.ts';
 
 const isOn = signal(false);
@@ -10,6 +13,24 @@ class SwitchPage {
   readonly isOn = isOn;
   readonly command = command;
 }
+
+/** As the cloud has it; undefined: it can't be reached. */
+const cloud = vi.fn<() => boolean | undefined>();
+
+@Component({
+  template: `<ng-container *appLoaded="state; let isOn"><app-switch [value]="isOn" [command]="command">Garden lights</app-switch></ng-container>`,
+  imports: [LoadedDirective, SwitchComponent],
+})
+class LoadedSwitchPage {
+  readonly command = command;
+  readonly state = load(
+    async () => cloud() ?? Promise.reject(new Error('offline')),
+    () => undefined,
+  );
+  readonly begun = this.state.run();
+}
+
+const OFFLINE = ['Failed to connect to the server, or no network connection. Try again later.'];
 
 describe('switch', () => {
   let toggle: HTMLIonToggleElement;
@@ -57,4 +78,24 @@ describe('switch', () => {
     expect(toggle.checked).toBe(false);
     expect(command.mock.calls).toEqual([[true]]);
   });
+});
+
+it.each([
+  ['shows what the cloud has done', true, true, []],
+  ['goes back when nothing was done', false, false, OFFLINE],
+  ['goes back, and says that it is old, when nobody knows', undefined, false, OFFLINE],
+])('after a lost answer a switch %s', async (_, outcome, shown, toasts) => {
+  cloud.mockReset().mockReturnValue(false);
+  const page = await enterPage(LoadedSwitchPage);
+  command.mockReset().mockImplementation(async () => {
+    cloud.mockReturnValue(outcome);
+    throw new HttpFailure('No answer', 0);
+  });
+  const toggle = find(page, 'ion-toggle') as HTMLIonToggleElement;
+  toggle.checked = true;
+  toggle.dispatchEvent(new CustomEvent('ionChange', { detail: { checked: true } }));
+  await settle();
+  expect(toggle.checked).toBe(shown);
+  expect(told().toasts).toEqual(toasts);
+  expect(!!page.querySelector('app-load-failed')).toBe(outcome === undefined);
 });

@@ -68,9 +68,9 @@ export class AccessCodeAddUpdatePage implements OnInit {
   }
 
   protected readonly addAc = async (): Promise<void> => {
-    const { name, accessCode } = this.form.getRawValue();
+    const { name, accessCode: password } = this.form.getRawValue();
     try {
-      if (!(await this.add!(name, accessCode))) return this.logger.showToast(this.tp.transform('NO_FREE_CODE_ID'), 3000);
+      if (!(await this.add!({ name, password }))) return this.logger.showToast(this.tp.transform('NO_FREE_CODE_ID'), 3000);
     } catch (error) {
       if (!isTaken(error)) throw error;
       this.logger.markTold(error);

@@ -3,10 +3,11 @@ import { carryOutOnce } from '#core/carry-out-once';
 import { mentions } from '#core/failure-text';
 import { valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
+import { makeOnce } from '#core/make-once';
 import { TranslatePipe } from '#core/translate.pipe';
 import { UtilsService } from '#core/utils.service';
 import { accessCodeRecord } from '#panel/hub-changes';
-import { AjaxAccessCode, AjaxGroups, Listed } from '#panel/hub-records';
+import { AjaxAccessCode, AjaxGroups } from '#panel/hub-records';
 import { loadOfHub } from '#panel/load-of-hub';
 import { OpenHub } from '#panel/open-hub';
 import { tail } from '#sdk/address';
@@ -14,6 +15,11 @@ import { freeNumber } from './free-number.ts';
 
 /** Somebody else has this code, or the same person has it for another purpose. */
 export const isTaken = (error: unknown): boolean => mentions(error, 'NOT UNIQUE');
+
+interface NewCode {
+  name: string;
+  password: string;
+}
 
 /** The access codes of a page and of the modals above it, as the hub last reported or took them. */
 @Injectable()
@@ -30,7 +36,7 @@ export class AccessCodes {
     const changed = await this.hub.change(accessCodeRecord(id), edit).catch(error => {
       if (valueOf(this.codes)?.some(code => code.id === id)) throw error;
     });
-    if (!changed) return; // it was deleted meanwhile
+    if (!changed) return; // it was deleted here meanwhile
     this.codes.update(codes => this.sorted(codes.map(code => (code.id === id ? changed : code))));
     this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1500);
   }
@@ -38,27 +44,42 @@ export class AccessCodes {
   async delete(id: string): Promise<void> {
     await carryOutOnce()(
       () => this.hub.order('deleteAccessCode', { accessCodeId: id }),
-      async () => !(await this.hub.read(tail`accessCodes`, Listed)).some(code => code.id === id),
+      async () => !(await this.isThere(id)),
     );
+    this.forget(id);
+  }
+
+  /** Asks the hub. */
+  async isThere(id: string): Promise<boolean> {
+    return this.hub.has(tail`accessCodes`, id);
+  }
+
+  forget(id: string): void {
     this.codes.update(codes => codes.filter(code => code.id !== id));
   }
 
-  /** For one form: it knows the codes that were there before its first try. False when the hub has no number left. */
-  adding(): (name: string, password: string) => Promise<boolean> {
-    const carryOut = carryOutOnce();
-    let before: ReadonlySet<string> | undefined;
-    return async (name, password) => {
-      const { found, failure } = await this.read();
-      if (failure) throw failure; // its number may be any
-      before ??= new Set(found.map(({ id }) => id));
-      const index = freeNumber(found.map(code => code.index));
-      if (!index) return false;
-      await carryOut(
-        () => this.hub.order('createAccessCode', { name, password, duressPassword: null, index }),
-        async () => (await this.read()).found.some(code => code.name === name && !before!.has(code.id)),
-      );
-      return true;
-    };
+  /** For one form. It answers false when the hub has no number left. */
+  adding() {
+    let numbers: number[] = [];
+    return makeOnce({
+      list: async () => {
+        const { found, failure } = await this.read();
+        if (failure) throw failure; // its number may be any
+        numbers = found.map(({ index }) => index);
+        return found;
+      },
+      make: async ({ name, password }: NewCode) => {
+        const index = freeNumber(numbers);
+        if (index) await this.hub.order('createAccessCode', { name, password, duressPassword: null, index });
+        return !!index;
+      },
+      isFrom: (code, tried) => code.name === tried.name,
+      bring: async ({ id }, { name, password }, tried) => {
+        await this.hub.change(accessCodeRecord(id), code => ({ ...code, name }));
+        // It can't be read back.
+        if (tried.some(one => one.password !== password)) await this.hub.order('updateAccessCodePassword', { accessCodeId: id, newPassword: password });
+      },
+    });
   }
 
   private async read() {

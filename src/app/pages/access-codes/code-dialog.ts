@@ -13,6 +13,8 @@ interface Typed {
   codeConfirm: string;
 }
 
+type CarryOut = (order: () => Promise<unknown>) => Promise<unknown>;
+
 /** Sets the code that somebody types at a keypad, or the one for when somebody is forced to. */
 @Injectable()
 export class CodeDialog {
@@ -22,8 +24,8 @@ export class CodeDialog {
   private readonly tp = inject(TranslatePipe);
   private readonly work = oneAtATime<'save'>();
 
-  /** A code can't be read back: so the dialog stays until the hub took it. */
-  async presentCodeAlert(accessCodeId: string, isDuress: boolean): Promise<void> {
+  /** A code can't be read back: so the dialog stays until the hub took it. What is ordered goes through `carryOut`. */
+  async presentCodeAlert(accessCodeId: string, isDuress: boolean, carryOut: CarryOut = order => order()): Promise<void> {
     const text = (access: TextKey, duress: TextKey) => this.tp.transform(isDuress ? duress : access);
     await this.overlays.presentInputs(
       text('UPDATE_ACCESS_CODE', 'UPDATE_DURESS_CODE'),
@@ -38,18 +40,22 @@ export class CodeDialog {
         accept: async typed => {
           const fault = faultOf(typed, isDuress);
           if (fault) this.logger.showToast(this.tp.transform(fault), 2000);
-          return !fault && this.save(accessCodeId, isDuress, typed.code);
+          return !fault && this.save(typed.code, () => carryOut(() => this.send(accessCodeId, isDuress, typed.code)));
         },
       },
     );
   }
 
-  private async save(accessCodeId: string, isDuress: boolean, newPassword: string): Promise<boolean> {
+  private send(accessCodeId: string, isDuress: boolean, newPassword: string): Promise<unknown> {
+    if (!newPassword) return this.hub.order('deleteAccessCodeDuressPassword', { accessCodeId });
+    return this.hub.order(isDuress ? 'updateAccessCodeDuressPassword' : 'updateAccessCodePassword', { accessCodeId, newPassword });
+  }
+
+  private async save(newPassword: string, send: () => Promise<unknown>): Promise<boolean> {
     let isSaved = false;
     await this.work.run('save', async () => {
       try {
-        if (!newPassword) await this.hub.order('deleteAccessCodeDuressPassword', { accessCodeId });
-        else await this.hub.order(isDuress ? 'updateAccessCodeDuressPassword' : 'updateAccessCodePassword', { accessCodeId, newPassword });
+        await send();
         isSaved = true;
       } catch (error) {
         return this.logger.tell(error, isTaken(error) ? 'CODE_ALREADY_USE' : 'ERRORMESSAGE', 2500);

@@ -5,6 +5,7 @@ import { latestOf, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals, ownModal } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
+import { whileThere } from '#core/while-there';
 import { allowedGroups, allowGroups, groupChoices, withRight } from '#panel/hub-groups';
 import type { AjaxAccessControlEntity } from '#panel/hub-records';
 import { BusyButtonComponent } from '#ui/busy-button.component';
@@ -65,21 +66,30 @@ export class EditAccessControlPage implements OnInit {
   /** While an order to remove it is on its way, the page stays. */
   protected readonly work = computed(() => this.frame().work);
 
+  private readonly whileThere = whileThere(
+    this.own,
+    async () => !(await this.cards().isGone(this.card().id)),
+    () => 'DEVICE_DELETED' as const,
+  );
+
   ngOnInit(): void {
     void this.cards().groups.run();
   }
 
-  protected readonly rename = (name: string) => this.cards().change(this.card().id, card => ({ ...card, name }));
-  protected readonly enable = (isActive: boolean) => this.cards().enable(this.card().id, isActive);
-  protected readonly give = (holder: string | null | undefined) => this.cards().give(this.card().id, holder ?? GUEST);
-  protected readonly allow = (groups: readonly string[]) =>
-    this.changeRights(binding => ({ ...binding, groupsPermissions: allowGroups(binding.groupsPermissions, groups) }));
+  protected readonly rename = (name: string) => this.whileThere(() => this.cards().change(this.card().id, card => ({ ...card, name })));
+  protected readonly enable = (isActive: boolean) => this.whileThere(() => this.cards().enable(this.card().id, isActive));
+  protected readonly give = (holder: string | null | undefined) => this.whileThere(() => this.cards().give(this.card().id, holder ?? GUEST));
+  protected readonly allow = (groups: readonly string[]) => {
+    const shown = this.allowed();
+    return this.changeRights(binding => ({ ...binding, groupsPermissions: allowGroups(binding.groupsPermissions, shown, groups) }));
+  };
   protected readonly allowNightMode = (isAllowed: boolean) =>
     this.changeRights(binding => ({ ...binding, generalPermissions: withRight(binding.generalPermissions, 'NIGHT_MODE', isAllowed) }));
 
   /** Somebody else may have given it to a user meanwhile, whose own rights count. */
   private changeRights(edit: (binding: Binding) => Binding): Promise<void> {
-    return this.cards().change(this.card().id, card => (isGuest(card.userBinding) ? { ...card, userBinding: edit(card.userBinding!) } : card));
+    const change = (card: AjaxAccessControlEntity) => (isGuest(card.userBinding) ? { ...card, userBinding: edit(card.userBinding!) } : card);
+    return this.whileThere(() => this.cards().change(this.card().id, change));
   }
 
   protected async unpairDevice(): Promise<void> {

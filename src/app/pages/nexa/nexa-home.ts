@@ -1,10 +1,13 @@
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter, merge } from 'rxjs';
+import { carryOutOnce } from '#core/carry-out-once';
+import { changesIn } from '#core/changes';
 import { load, part, valueOf, type Load, type Shown } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import type { SystemRecord } from '#core/records';
 import type { TextKey } from '#core/translate.service';
+import { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
 import { NexaAccounts, type Access } from './nexa-accounts.ts';
 import type { NexaBridge, NexaNode, NexaRoom, NexaRoomPicture } from './nexa-records.ts';
@@ -233,9 +236,23 @@ export class NexaHome {
     }
   }
 
-  async setFavorite({ id, name, tempSensor }: NexaRoom, favorite: boolean): Promise<void> {
-    await this.nexa.order('updateRoomNexa', { ...this.place, roomId: id, body: { name, tempSensor, favorite } });
-    this.changeRooms(rooms => rooms.map(room => (room.id === id ? { ...room, favorite } : room)));
+  /** What isn't changed goes out as the bridge has it now: others change rooms, too. */
+  async changeRoom(id: string, changes: Partial<Pick<NexaRoom, 'name' | 'backURL' | 'favorite'>>): Promise<void> {
+    const read = async () => {
+      const room = (await this.readRooms()).find(room => room.id === id);
+      if (!room) throw new HttpFailure('The room is no longer there', 404);
+      return room;
+    };
+    const { name, tempSensor } = await read();
+    if (!Object.keys(changes).length) return;
+    await carryOutOnce()(
+      () => this.nexa.order('updateRoomNexa', { ...this.place, roomId: id, body: { name, tempSensor, ...changes } }),
+      async () => {
+        const room = await read();
+        return !Object.keys(changesIn(room, { ...room, ...changes })).length;
+      },
+    );
+    this.changeRooms(rooms => rooms.map(room => (room.id === id ? { ...room, name, ...changes } : room)));
   }
 
   readPictures(): Promise<NexaRoomPicture[]> {
@@ -249,11 +266,6 @@ export class NexaHome {
 
   async createRoom(name: string, backURL: string | undefined): Promise<void> {
     await this.nexa.order('createRoomNexa', { ...this.place, body: { name, backURL } });
-  }
-
-  async editRoom(id: string, name: string, backURL: string | undefined): Promise<void> {
-    await this.nexa.order('updateRoomNexa', { ...this.place, roomId: id, body: { name, backURL } });
-    this.changeRooms(rooms => rooms.map(room => (room.id === id ? { ...room, name, ...(backURL && { backURL }) } : room)));
   }
 
   async deleteRoom(id: string): Promise<void> {

@@ -1,6 +1,6 @@
-import { DestroyRef, Injectable, inject } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { filter, firstValueFrom, map } from 'rxjs';
+import { DestroyRef, Injectable, Injector, computed, inject } from '@angular/core';
+import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
+import { Subject, filter, firstValueFrom, map, takeUntil } from 'rxjs';
 import { LoggerService } from '#core/logger.service';
 import { Overlays } from '#core/overlays';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -26,18 +26,28 @@ export class FailedDevices {
   private readonly data = inject(ZwaveDataService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly home = inject(ZwaveHomeService);
+  private readonly injector = inject(Injector);
   private readonly logger = inject(LoggerService);
   private readonly orders = inject(ZwaveOrders);
   private readonly overlays = inject(Overlays);
   private readonly tp = inject(TranslatePipe);
 
-  /** The question comes back until the device has gone or people give up. */
+  /** The question comes back until the device has gone from the gateway, whoever has told that, or people give up. */
   async remove(device: ZwaveDeviceEntry): Promise<void> {
-    while (this.home.has(device) && !this.destroyRef.destroyed && (await this.ask(device))) {
+    const end = new Subject<void>();
+    const isThere = toObservable(
+      computed(() => this.home.has(device)),
+      { injector: this.injector },
+    );
+    const gone = new Promise<'success'>(resolve => isThere.pipe(takeUntil(end)).subscribe(isThere => isThere || resolve('success')));
+    void gone.then(() => this.overlays.endQuestions());
+    let isDone = false;
+    while (!isDone && this.home.has(device) && !this.destroyRef.destroyed && (await this.ask(device))) {
       await this.overlays.presentLoading(this.tp.transform('PLEASE_WAIT'));
-      const isDone = await this.carryOut(device).finally(() => this.overlays.dismissLoading());
-      if (isDone) return;
+      isDone = await this.carryOut(device, gone).finally(() => this.overlays.dismissLoading());
     }
+    end.next();
+    if (isDone || !this.home.has(device)) this.logger.showToast(this.tp.transform('DEVICE_REMOVED'), 3000);
   }
 
   private ask(device: ZwaveDeviceEntry): Promise<boolean> {
@@ -50,12 +60,12 @@ export class FailedDevices {
     return this.overlays.presentDelete(message, { header: 'REMOVE_FAILED_DEVICE', yes: 'DELETE', ...(first && { subHeader: first }) });
   }
 
-  private async carryOut(device: ZwaveDeviceEntry): Promise<boolean> {
+  /** True when it is removed. The mirror may tell that before the answer does, or instead of it. */
+  private async carryOut(device: ZwaveDeviceEntry, gone: Promise<'success'>): Promise<boolean> {
     try {
-      const status = await within(PATIENCE, this.order(device));
-      if (status === 'success') this.logger.showToast(this.tp.transform('DEVICE_REMOVED'), 3000);
-      else if (status === 'refused') this.logger.showToast(this.tp.transform('SOMETHING_WRONG'), 2000);
-      else this.explain(device);
+      const status = await within(PATIENCE, Promise.race([this.order(device), gone]));
+      if (status === 'refused') this.logger.showToast(this.tp.transform('SOMETHING_WRONG'), 2000);
+      else if (status !== 'success') this.explain(device);
       return status === 'success';
     } catch (error) {
       void this.logger.handleError(error);

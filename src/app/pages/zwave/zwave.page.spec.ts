@@ -159,3 +159,15 @@ it('gives up a failed device, and asks again as long as it still answers', async
   expect(told().toasts[1]).toBe('Something went wrong. The process has been aborted.');
   expect(told().questions).toHaveLength(3);
 });
+
+it('a failed device is removed as soon as the gateway no longer has it, also when no answer said so', async () => {
+  const page = await open(power('0'));
+  await click(page, 'li .icon-button');
+  sdk.removeFailedDevice.mockImplementation(async () => {
+    devices.next(current());
+    throw new HttpFailure('No answer', 0);
+  });
+  await click(page, '.tile-menu [aria-label="Remove failed device"]');
+  await pass();
+  expect([told().toasts.at(-1), told().questions.length]).toEqual(['Device removed successfully', 1]);
+});

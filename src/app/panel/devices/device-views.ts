@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import type { Load, Shown } from '#core/load';
+import { valueOf, type Load, type Shown } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -20,8 +20,9 @@ export class DeviceViews {
   async show(device: AjaxDevice, devices: Load<AjaxDevice[]>, rooms: Shown<readonly AjaxRoom[]>): Promise<void> {
     const { AjaxDevicePage } = await import('./ajax-device.page.ts');
     if ((await this.modals.open(AjaxDevicePage, { device, devices, rooms }, LOOK)) !== 'DEVICE_DELETED') return;
+    const isOwn = valueOf(devices)?.some(({ id }) => id === device.id); // otherwise people know already who did it
     devices.update(all => all.filter(({ id }) => id !== device.id));
-    this.logger.showToast(this.tp.transform('DEVICE_REMOVED'), 2000);
+    if (isOwn) this.logger.showToast(this.tp.transform('DEVICE_REMOVED'), 2000);
     await devices.run();
   }
 

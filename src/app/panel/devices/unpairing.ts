@@ -1,6 +1,5 @@
 import { carryOutOnce } from '#core/carry-out-once';
 import { tail } from '#sdk/address';
-import { ListedDevices } from '#panel/hub-records';
 import type { OpenHub } from '#panel/open-hub';
 
 /** For a view: takes a device from its hub. When the answer is lost, one that the hub no longer has is unpaired. */
@@ -9,6 +8,6 @@ export function unpairing(hub: OpenHub): (deviceId: string) => Promise<unknown> 
   return deviceId =>
     carryOut(
       () => hub.order('unlinkDeviceAjax', { deviceId }),
-      async () => !(await hub.read(tail`devices`, ListedDevices)).some(({ id }) => id === deviceId),
+      async () => !(await hub.has(tail`devices`, deviceId)),
     );
 }

@@ -33,7 +33,7 @@ export class PanelOutputs {
       await this.outputs.switch(output, isOn);
       this.reading.update(outputs => outputs.map(other => (other.id === output.id ? { ...other, isOn } : other)));
     } catch (error) {
-      void this.reading.run(); // when only the answer was lost, it has been switched
+      await this.reading.run(); // when only the answer was lost, it has been switched
       throw error;
     } finally {
       this.readEvents();

@@ -1,0 +1,31 @@
+import { inject } from '@angular/core';
+import { LoggerService } from './logger.service.ts';
+import type { OwnModal } from './modals.ts';
+import { Overlays } from './overlays.ts';
+import { TranslatePipe } from './translate.pipe.ts';
+
+/**
+ * For a window about something that others may delete meanwhile. Then a change of it fails: people read why, and the window closes
+ * with `answer`, as if it had been deleted there. That something wasn't found doesn't prove it: `isThere` asks the list.
+ *
+ *     private readonly whileThere = whileThere(this.own, async () => (await this.home().readRooms()).some(…), () => 'CHANGED');
+ *     await this.whileThere(() => this.home().changeRoom(…));
+ */
+export function whileThere<Answer>(own: Pick<OwnModal<Answer>, 'close'>, isThere: () => Promise<boolean>, answer: () => Answer) {
+  const logger = inject(LoggerService);
+  const overlays = inject(Overlays);
+  const tp = inject(TranslatePipe);
+  return async <T>(change: () => Promise<T>): Promise<T> => {
+    try {
+      return await change();
+    } catch (error) {
+      if ((error as { status?: number } | undefined)?.status === 404 && !(await isThere().catch(() => true))) {
+        logger.markTold(error);
+        logger.showToast(tp.transform('DELETED_MEANWHILE'), 3000);
+        await overlays.endQuestions();
+        await own.close(answer());
+      }
+      throw error;
+    }
+  };
+}
