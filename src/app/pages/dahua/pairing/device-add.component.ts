@@ -39,6 +39,7 @@ const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: T
   networks: { title: 'DAHUA_DEVICE_SELECT_WIFI' },
   listening: { title: 'DAHUA_DEVICE_COUNTDOWN', picture: 'near', text: 'DAHUA_DEVICE_COUNTDOWN_WAIT' },
   cloud: { title: 'DAHUA_DEVICE_CLOUD_CONNECT', picture: 'cloud', text: 'DAHUA_DEVICE_CLOUD_CONNECT_WAIT' },
+  'in-hotspot': { title: 'DAHUA_BACK_TO_HOME_WIFI', picture: 'wifi', text: 'DAHUA_BACK_TO_HOME_WIFI_HELP' },
   'not-supported': { title: 'DAHUA_DEVICE_NOT_SUPPORTED', picture: 'failed', text: 'DAHUA_DEVICE_NOT_SUPPORTED_HELP' },
   failed: { title: 'DAHUA_DEVICE_NOT_SUCCESS', picture: 'failed', text: 'DAHUA_DEVICE_NOT_SUCCESS_HELP' },
 };
@@ -160,7 +161,7 @@ export class DeviceAddComponent implements OnInit {
   protected passwordNext(): void {
     if (this.passwordForm.invalid) return;
     const { devicePasswordInput } = this.passwordForm.getRawValue();
-    void (this.state.card() === 'password' ? this.pairing.checkDevicePassword(devicePasswordInput) : this.pairing.startDevInitByIp(devicePasswordInput));
+    void (this.state.card() === 'password' ? this.pairing.passwordNext(devicePasswordInput) : this.pairing.startDevInitByIp(devicePasswordInput));
   }
 
   protected wifiNext(): void {

@@ -20,7 +20,7 @@ export class NetworkJoining {
   private readonly order = cameraOrders();
   private readonly state = inject(PairingState);
 
-  private isInHotspot = false;
+  private isToldThere = false;
 
   constructor() {
     const { state } = this;
@@ -33,7 +33,17 @@ export class NetworkJoining {
 
   /** "null" without a network; undefined when the phone doesn't tell. */
   async phoneWifi(): Promise<string | undefined> {
-    return (await this.state.quietly(() => this.cameras.ask(sdk => sdk.checkWifi()))) || undefined;
+    const { hotspot, label } = this.state;
+    const name = (await this.state.quietly(() => this.cameras.ask(sdk => sdk.checkWifi()))) || undefined;
+    // Who begins anew in there may get no guide, which would tell the name.
+    if (!hotspot() && name?.endsWith(`-${label()!.serial}`)) hotspot.set(name);
+    return name;
+  }
+
+  /** The phone is still in the camera's own network, which may lead nowhere else. */
+  async isInHotspot(): Promise<boolean> {
+    const name = await this.phoneWifi();
+    return !!name && name === this.state.hotspot();
   }
 
   /** Null: the phone doesn't see it. When it can't tell, what it saw before counts. */
@@ -53,9 +63,9 @@ export class NetworkJoining {
     const { state } = this;
     const isCurrent = state.beginWork();
     const { serial, safetyCode } = state.label()!;
-    const { isInHotspot } = this;
+    const { isToldThere } = this;
     try {
-      if (isInHotspot) {
+      if (isToldThere) {
         const code = state.codeOf(state.info()!) || typedCode;
         await this.order(sdk => sdk.connectDeviceToWifi(ssid, password, serial, code, !!safetyCode));
       } else await this.order(sdk => sdk.startSmartConfig(serial, ssid, password));
@@ -65,7 +75,8 @@ export class NetworkJoining {
       return 'failed';
     }
     if (!isCurrent()) return undefined;
-    return isInHotspot ? 'cloud' : this.untilHeard();
+    state.wasTold.set(true);
+    return isToldThere ? 'cloud' : this.untilHeard();
   }
 
   /** "Cancel" only shortens it: the camera may be there already. */
@@ -100,16 +111,21 @@ export class NetworkJoining {
 
   /** From now on the phone speaks to the camera by the home's network. */
   leaveHotspot(): void {
-    this.isInHotspot = false;
+    this.isToldThere = false;
   }
 
   async byHotspot(typedCode: string): Promise<Card | undefined> {
     const { state } = this;
     if (!state.hotspot()) return 'failed';
-    this.isInHotspot = true;
-    const waiting = this.untilFound('hotspot', HOTSPOT);
-    void this.connectPhone();
-    const isCurrent = await waiting;
+    this.isToldThere = true;
+    let isCurrent = state.beginWork();
+    const isThere = (await this.isInHotspot()) && !!(await this.find());
+    if (!isCurrent()) return undefined;
+    if (!isThere) {
+      const waiting = this.untilFound('hotspot', HOTSPOT);
+      void this.connectPhone();
+      isCurrent = await waiting;
+    }
     const found = isCurrent() && (state.found() ?? (await this.find()));
     if (!isCurrent()) return undefined;
     if (!found) return 'failed';

@@ -32,6 +32,14 @@ it.each<[what: string, info: object, more: Partial<Known>, next: object]>([
   ['a cable', { ...away, wifiConfigMode: 'LAN' }, atHome, { show: 'not-supported' }],
   ['one in the network without a password', { ...away, wifiConfigMode: 'SoundWave' }, seen(3), { show: 'first-password' }],
   ['one in the network with a password', { ...away, wifiConfigMode: 'SoftAP' }, seen(2), { show: 'cloud' }],
+  [
+    'one that the phone is still connected to',
+    { ...away, wifiConfigMode: 'SoftAP' },
+    { ...seen(2), phoneWifi: 'DAP-1', hotspot: 'DAP-1' },
+    { show: 'hotspot' },
+  ],
+  ['a cable, just starting anew', { ...away, wifiConfigMode: 'LAN' }, { isAwaited: true }, { show: 'cloud' }],
+  ['a mistyped password', { ...away, wifiConfigMode: 'SoftAP' }, { ...atHome, isAwaited: true }, { show: 'hotspot' }],
   ['only the low bits count', { ...away, wifiConfigMode: 'SoundWave' }, seen(257), { show: 'first-password' }],
   ['one with a safety code', { ...away, wifiConfigMode: 'SoundWave' }, { ...seen(3), code: '12345678' }, { show: 'cloud' }],
 ])('knows how a camera comes to its owner: %s', (_, info, more, next) => {

@@ -18,6 +18,10 @@ export interface Known {
   phoneWifi?: string;
   /** Whether the phone sees it in its network; null: it doesn't. Missing: not asked yet. */
   found?: FoundCamera | null;
+  /** The name of the camera's own network. */
+  hotspot?: string;
+  /** It was offline when it was to be bound. It may be starting anew, or wait for a network. */
+  isAwaited?: boolean;
 }
 
 export type Card = 'password' | 'first-password' | 'no-wifi' | 'wifi' | 'hotspot' | 'cloud' | 'not-supported' | 'failed';
@@ -32,7 +36,8 @@ export interface Decision {
 const SAFETY_CODE = 8;
 const has = (text: string | null | undefined, word: string): boolean => !!text?.includes(word);
 
-export const isAddedByCode = ({ info, code }: Known): boolean => code.length === SAFETY_CODE || has(info.ability, 'SCCode');
+export const isAddedByCode = ({ info, code }: Known): boolean => code.length === SAFETY_CODE || hasSafetyCode(info);
+export const hasSafetyCode = ({ ability }: DeviceBeforeBind): boolean => has(ability, 'SCCode');
 export const speaks5Ghz = ({ wifiTransferMode }: DeviceBeforeBind): boolean => has(wifiTransferMode?.toUpperCase(), '5GHZ');
 /** It has no password yet. */
 export const needsPassword = ({ byInitStatus }: FoundCamera): boolean => !!(byInitStatus & 1);
@@ -48,7 +53,7 @@ export function nextStep(known: Known): Decision {
   if (info.bindStatus === 'bindByMe') return { next: { bound: 'me' }, steps: ['bind by me'] };
   if (info.bindStatus === 'bindByOther') return { next: { bound: 'other' }, steps: ['bind by other'] };
   if (info.type === 'ap') return show('not-supported', 'DEVICE_NOT_SUPPORT');
-  if (has(info.ability, 'SCCode') && code.length !== SAFETY_CODE) return show('password', 'goDeviceLoginPage');
+  if (hasSafetyCode(info) && code.length !== SAFETY_CODE) return show('password', 'goDeviceLoginPage');
   const isKnown = !!info.deviceExist && info.deviceExist !== 'notExist';
   if (isKnown && info.status !== 'offline') return onCloud(known);
   return offCloud(known);
@@ -67,6 +72,9 @@ function onCloud(known: Known): Decision {
 
 function offCloud(known: Known): Decision {
   const { info, phoneWifi, found } = known;
+  const given = info.configMode || info.wifiConfigMode;
+  const mode = given?.trim();
+  if (known.isAwaited && !/SoftAP|SoundWave|SmartConfig/.test(mode ?? '')) return show('cloud', 'goCloudConnectPage');
   if (phoneWifi === undefined) return { next: { ask: 'phoneWifi' }, steps: ['deviceOfflineAction'] };
   if (phoneWifi === 'null') return show('no-wifi');
   if (/G10/i.test(info.deviceCodeModel ?? '')) return show('not-supported', 'Le Box is not online, please check if it is online');
@@ -75,10 +83,8 @@ function offCloud(known: Known): Decision {
 
   if (info.wifiConfigModeOptional) return show('not-supported', 'DEVICE_NOT_SUPPORT');
   if (!info.modelName?.trim()) return show('not-supported', 'goTypeChoosePage', 'modelName missing');
-  const given = info.configMode || info.wifiConfigMode;
-  const mode = given?.trim();
   if (given && !mode) return show('not-supported', 'goWiredwirelessPage 1');
-  if (has(mode, 'SoftAP')) return found ? inNetwork(known, found) : show('hotspot', 'goSoftApPage');
+  if (has(mode, 'SoftAP')) return found && phoneWifi !== known.hotspot ? inNetwork(known, found) : show('hotspot', 'goSoftApPage');
   if (has(mode, 'NBIOT')) return show('not-supported', info.imeiCode ? 'goNBPage' : 'goIMEIInputPage');
   if (has(mode, 'SoundWave') || has(mode, 'SmartConfig')) return found ? inNetwork(known, found) : show('wifi', 'connectToWifi');
   return show('not-supported', has(mode, 'LAN') ? 'goWiredwirelessPage 3' : has(mode, 'Location') ? 'goLocationPage' : 'goWiredwirelessPage 4');

@@ -5,7 +5,7 @@ import type { DeviceBeforeBind, FoundCamera } from '#panel/dahua/camera-records'
 import { needsPassword, takesPassword, type Card, type Instruction, type Label } from './next-step.ts';
 import { Wait } from './wait.ts';
 
-export type Shown = Card | 'scan' | 'power' | 'networks' | 'listening';
+export type Shown = Card | 'scan' | 'power' | 'networks' | 'listening' | 'in-hotspot';
 
 export function withoutSecrets({ sc: _, devicePwd: __, regCode: ___, ...shown }: DeviceBeforeBind): object {
   return shown;
@@ -28,6 +28,8 @@ export class PairingState {
   readonly networks = signal<readonly string[]>([]);
   /** The home's, which the camera is to join. */
   readonly wifi = signal('');
+  /** It was told a network. Whoever has to do that again may have mistyped the password. */
+  readonly wasTold = signal(false);
   readonly wait = signal<Wait | undefined>(undefined);
   /** In the phone's network; null: it isn't there. */
   readonly found = signal<FoundCamera | null | undefined>(undefined);
@@ -35,6 +37,7 @@ export class PairingState {
   readonly hints = computed(() => {
     const [found, info] = [this.found(), this.info()];
     const hints: [TextKey, boolean][] = [
+      ['DAHUA_WIFI_MAYBE_MISTYPED', this.wasTold() && !found],
       ['DAHUA_DEVICE_NEED_INIT', !!found && needsPassword(found)],
       ['DAHUA_DEVICE_NOT_SUPPORT_INIT', !!found && needsPassword(found) && !takesPassword(found)],
       ['DAHUA_DEVICE_STATUS_UNBIND', info?.bindStatus === 'unbind'],

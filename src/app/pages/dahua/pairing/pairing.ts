@@ -9,7 +9,7 @@ import { cameraOrders } from '#panel/dahua/camera-orders';
 import type { DeviceBeforeBind } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import { NetworkJoining } from './network-joining.ts';
-import { guideOf, isAddedByCode, nextStep, type Card, type Known } from './next-step.ts';
+import { guideOf, hasSafetyCode, isAddedByCode, nextStep, type Card, type Known } from './next-step.ts';
 import { PairingState, withoutSecrets } from './pairing-state.ts';
 
 /** An attempt that keeps coming back to the same question ends. */
@@ -36,6 +36,8 @@ export class Pairing {
   readonly done = new Promise<boolean>(resolve => (this.end = resolve));
   /** The password that was typed; it opens the camera's own network, too. */
   private password = '';
+  /** How often it was offline when it was to be bound. */
+  private absences = 0;
 
   // ── What is known of it ──
 
@@ -54,6 +56,7 @@ export class Pairing {
     this.state.summarise();
     this.state.steps = [];
     this.state.found.set(undefined);
+    this.absences = 0;
     this.joining.leaveHotspot();
     this.state.log('DAHUA_ADD_DEVICE_START');
     await this.addDeviceToCloud(true);
@@ -77,7 +80,7 @@ export class Pairing {
     if (!isCurrent()) return;
     this.state.info.set(info);
     this.state.log('DAHUA_ADD_DEVICE_INFOBEFOREBIND', { deviceInfoBeforeBind: withoutSecrets(info) });
-    if (!withGuide) return this.decide({ info, code: this.state.codeOf(info) }, isCurrent);
+    if (!withGuide) return this.decide({ info, code: this.state.codeOf(info), isAwaited: !!this.absences }, isCurrent);
     await this.readGuide(info);
     if (isCurrent()) this.state.show('power');
   }
@@ -100,7 +103,7 @@ export class Pairing {
     void this.logger.handleError(error);
     if (code === 'DV1003') return this.takeBound(isCurrent, message);
     if (code === 'DV1001') return this.release(isCurrent, message);
-    this.fail();
+    await this.failed(error, isCurrent);
   }
 
   /**
@@ -111,7 +114,7 @@ export class Pairing {
     const isFree = await this.state.quietly(() => this.isFree());
     if (!isCurrent()) return;
     if (isFree === undefined) return this.fail();
-    if (!isFree) return this.release(isCurrent, message);
+    if (!isFree) return this.release(isCurrent, this.tp.transform('DAHUA_DEVICE_OF_OTHERS'));
     if (message) this.logger.showToast(message);
     await this.grant(isCurrent);
   }
@@ -135,7 +138,7 @@ export class Pairing {
   }
 
   private async decide(known: Known, isCurrent: () => boolean): Promise<void> {
-    const { next, steps } = nextStep(known);
+    const { next, steps } = nextStep({ ...known, hotspot: this.state.hotspot() });
     this.state.steps.push(...steps);
     if ('ask' in next) {
       if (next.ask === 'found') {
@@ -176,7 +179,7 @@ export class Pairing {
     else if (next) this.goTo(next);
   }
 
-  private async goSoftApPage(): Promise<void> {
+  async goSoftApPage(): Promise<void> {
     const next = await this.joining.byHotspot(this.password);
     if (next) this.goTo(next);
   }
@@ -208,6 +211,12 @@ export class Pairing {
 
   // ── To its owner ──
 
+  /** What people read on the label counts as if it had been scanned. */
+  async passwordNext(password: string): Promise<void> {
+    if (hasSafetyCode(this.state.info()!)) this.state.label.update(label => ({ ...label!, safetyCode: password }));
+    await this.checkDevicePassword(password);
+  }
+
   /** Gives a new camera its first password. */
   async startDevInitByIp(password: string): Promise<void> {
     const isCurrent = this.state.beginWork();
@@ -235,11 +244,13 @@ export class Pairing {
       if (!isCurrent()) return;
       void this.logger.handleError(error);
       const { code, message = '' } = error as { code?: unknown; message?: string };
-      if (code !== 'DV1025' && code !== 'DV1007') return this.fail();
+      if (code !== 'DV1025' && code !== 'DV1007') return this.failed(error, isCurrent);
       this.state.steps.push(message);
       this.logger.showToast(this.tp.transform(code === 'DV1025' ? 'DAHUA_DEVICE_WRONG_PASSWORD' : 'DAHUA_DEVICE_OFFLINE'), 2000);
       if (code === 'DV1025') this.state.show('password');
-      else await this.goCloudConnectPage();
+      // A slow one keeps its time; one that was told a wrong password never comes.
+      else if (++this.absences % 2) await this.goCloudConnectPage();
+      else await this.addDeviceToCloud();
       return;
     }
     await this.grant(isCurrent);
@@ -252,18 +263,27 @@ export class Pairing {
       await this.cameras.ask(sdk => sdk.addDeviceToSubAccount(serial, openid));
     } catch (error) {
       void this.logger.handleError(error);
-      if (isCurrent()) this.fail();
+      if (isCurrent()) await this.failed(error, isCurrent);
       return;
     }
     this.state.log('DAHUA_ADD_DEVICE_SUCCESS', { deviceModel: this.state.info()?.deviceModel });
     if (isCurrent()) this.end(true);
   }
 
+  /** Without an answer it may be the phone that has to go back into the home's network. */
+  private async failed(error: unknown, isCurrent: () => boolean): Promise<void> {
+    const isRefused = !!(error as { code?: unknown } | undefined)?.code;
+    const isInHotspot = !isRefused && (await this.joining.isInHotspot());
+    if (!isCurrent()) return;
+    if (isInHotspot) this.finish('in-hotspot', 'DAHUA_ADD_DEVICE_FAILED');
+    else this.fail();
+  }
+
   private fail(): void {
     this.finish('failed', 'DAHUA_ADD_DEVICE_FAILED');
   }
 
-  private finish(card: 'failed' | 'not-supported', title: string): void {
+  private finish(card: 'failed' | 'in-hotspot' | 'not-supported', title: string): void {
     this.state.summarise();
     this.state.log(title);
     this.state.show(card);
