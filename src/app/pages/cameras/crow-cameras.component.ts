@@ -17,7 +17,7 @@ import { LoadFailedComponent } from '#ui/load-failed.component';
 import { LoadedDirective } from '#ui/loaded.directive';
 import { PageFrameComponent } from '#ui/page-frame.component';
 import { CrowPictures, type Camera, type Picture } from './crow-pictures.ts';
-import { EndOfListDirective } from './end-of-list.directive.ts';
+import { EndOfListDirective } from '#ui/end-of-list.directive';
 
 const ALL = -1;
 /** Pixels that a finger moves to the side to come to the next camera. */
@@ -54,6 +54,8 @@ export class CrowCamerasComponent implements OnInit {
   protected readonly chosen = signal(ALL);
   protected readonly isList = signal(false);
   protected readonly work = oneAtATime<'take'>();
+  /** It takes its time, and people look at others meanwhile. */
+  protected readonly asked = signal<Camera | undefined>(undefined);
 
   private readonly all: Camera = { id: ALL, name: this.tp.transform('ALL_CAMERAS') };
   protected readonly choices = computed<readonly Camera[] | undefined>(() => {
@@ -113,8 +115,10 @@ export class CrowCamerasComponent implements OnInit {
 
   protected async takePicture(): Promise<void> {
     await this.work.run('take', async () => {
+      const camera = this.camera();
+      this.asked.set(camera);
       try {
-        await this.service.take(this.camera());
+        await this.service.take(camera);
       } catch (error) {
         if (!this.logger.isTold(error)) this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('TRY_AGAIN_LATER')}`, 2000);
         return;
