@@ -67,14 +67,15 @@ export class SimulatedCameras implements PhoneCameras {
     const about = aboutOf(values);
     await this.ask('check', about);
     const camera = JSON.parse(String(values[0])) as Camera;
-    const channel = camera.channels?.find(({ channelId }) => channelId === about.channelId);
+    const channel = camera.channels?.find(({ channelId }) => String(channelId) === about.channelId);
+    const isOnly = camera.channels?.length === 1;
     const [{ Modals }, { LiveViewPage }] = await Promise.all([import('#core/modals'), import('#panel/dahua/live-view.page')]);
     await this.close?.();
     const closing = new AbortController();
     this.close = async () => closing.abort();
     const { token } = this; // another live picture may come with another panel's
     const inputs = {
-      heading: channel?.channelName || camera.name || about.deviceId,
+      heading: (isOnly && camera.name) || channel?.channelName || camera.name || about.deviceId,
       isCall: !!values[3],
       closing: closing.signal,
       watch: (signal: AbortSignal) => picturesOf(this.ask('live', about, signal, token)),
@@ -108,7 +109,7 @@ function labelOf(text: string): string {
 }
 
 const aboutOf = ([camera, channelId]: readonly unknown[]): About => ({
-  deviceId: (JSON.parse(String(camera)) as Camera).deviceId,
+  deviceId: String((JSON.parse(String(camera)) as Camera).deviceId),
   channelId: String(channelId),
 });
 

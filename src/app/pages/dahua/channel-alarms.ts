@@ -41,11 +41,38 @@ export const lookOf = (type: string): AlarmLook | undefined => LOOKS[type];
 
 export type ChannelAlarm = Pick<DahuaAlarm, 'alarmId' | 'name' | 'localDate' | 'time' | 'type'>;
 
-/** What both sources know, the newest first. What happened in the same second is the same: then the platform's words count. */
-export function alarmsOf({ startDate, endDate }: DateRange, alarms: readonly DahuaAlarm[], events: readonly DahuaEventRecord[]): ChannelAlarm[] {
+/** What is known of a channel's day so far. */
+export interface DayOfChannel {
+  /** Of the platform, which gives the newest first, and not all at once. */
+  alarms: readonly DahuaAlarm[];
+  hasOlder: boolean;
+  /** Of the backend. */
+  events: readonly DahuaEventRecord[];
+  /** Both were asked with success. */
+  isComplete: boolean;
+}
+
+const keyOf = ({ alarmId, localDate, type }: DahuaAlarm): string => [alarmId, localDate, type].join(' ');
+/** The time of the oldest that has come. */
+export const oldestOf = (alarms: readonly DahuaAlarm[]): string | undefined => alarms.flatMap(({ localDate }) => localDate || []).sort()[0];
+
+/** With older ones, which begin with those that are known. */
+export function withOlder(day: DayOfChannel, older: readonly DahuaAlarm[]): DayOfChannel {
+  const known = new Set(day.alarms.map(keyOf));
+  const added = older.filter(alarm => !known.has(keyOf(alarm)));
+  return { ...day, alarms: [...day.alarms, ...added], hasOlder: !!added.length };
+}
+
+/**
+ * What both sources know, the newest first. What happened in the same second is the same: then the platform's words count. Where
+ * older alarms are still to come, older events wait for them.
+ */
+export function alarmsOf({ startDate, endDate }: DateRange, { alarms, events, hasOlder }: DayOfChannel): ChannelAlarm[] {
   const [first, last] = [startDate, endDate].map(date => Math.floor(date.getTime() / 1000)) as [number, number];
+  const since = (hasOlder && oldestOf(alarms)) || '';
   const more = events
     .filter(({ time }) => time >= first && time <= last && !alarms.some(alarm => alarm.time === time))
-    .map(({ id, cname, time, type }) => ({ alarmId: id, name: cname, localDate: platformTime(new Date(time * 1000)), time, type: String(type) }));
+    .map(({ id, cname, time, type }) => ({ alarmId: id, name: cname, localDate: platformTime(new Date(time * 1000)), time, type: String(type) }))
+    .filter(({ localDate }) => localDate >= since);
   return [...alarms, ...more].sort((one, other) => Number(one.localDate < other.localDate) - Number(one.localDate > other.localDate));
 }

@@ -60,7 +60,7 @@ export class DahuaDevicesPage {
   protected readonly segment = signal<'devices' | 'snapshots'>('devices');
   protected readonly cameras = new CameraViews(
     () => this.session.list(),
-    { wakesAfter: 0, retriesAfter: 3000, day: platformTimes(untilToday(1)) },
+    { wakesAfter: 0, retriesAfter: 3000, day: () => platformTimes(untilToday(1)) },
     error => void this.logger.handleError(error),
   );
   protected readonly known = computed(() => valueOf(this.cameras.list));
@@ -93,9 +93,9 @@ export class DahuaDevicesPage {
     return !this.hasSeveral(view) && view.channels.some(({ hasAlarms }) => hasAlarms);
   }
 
-  protected async openDeviceDetail(view: CameraView, channel?: ChannelView): Promise<void> {
+  protected async openDeviceDetail(chosen: CameraView, chosenChannel?: ChannelView): Promise<void> {
     const { DeviceDetailsComponent } = await import('./device-details.component.ts');
-    const answer = await this.modals.open(DeviceDetailsComponent, { view, channel }, { cssClass: 'fullSizeModal' });
+    const answer = await this.modals.open(DeviceDetailsComponent, { cameras: this.cameras.list, chosen, chosenChannel }, { cssClass: 'fullSizeModal' });
     if (answer?.reload) await this.devicesChanged();
   }
 

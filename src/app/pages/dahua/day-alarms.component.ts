@@ -1,31 +1,35 @@
-import { Component, inject, input, type OnInit } from '@angular/core';
+import { Component, inject, input, signal, type OnInit } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { FirebaseService } from '#core/firebase.service';
-import { load } from '#core/load';
+import { Gathered, load, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
-import type { DahuaDevice } from '#panel/dahua/camera-records';
+import type { DahuaAlarm, DahuaDevice } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
+import { EndOfListDirective } from '#ui/end-of-list.directive';
+import { LoadFailedComponent } from '#ui/load-failed.component';
 import { LoadedDirective } from '#ui/loaded.directive';
-import { alarmsOf, lookOf, type ChannelAlarm, type DahuaEventRecord } from './channel-alarms.ts';
+import { alarmsOf, lookOf, oldestOf, withOlder, type ChannelAlarm, type DahuaEventRecord, type DayOfChannel } from './channel-alarms.ts';
 import { platformTimes, type DateRange } from './date-range.ts';
 
 /** What a channel has noticed on some days: the platform knows one part, the backend another. */
 @Component({
   selector: 'app-day-alarms',
   template: `
-    <ng-container *appLoaded="alarms; let found">
+    <ng-container *appLoaded="day; let found">
+      @let list = listOf(found);
       @if (!found.isComplete) {
         <div class="note is-warning" role="status">
           <ion-icon name="alert-circle" aria-hidden="true" /><span>{{ 'SOME_ALARMS_MISSING' | tp }}</span>
         </div>
       }
-      @if (found.list.length) {
+      @if (list.length) {
         <ion-card>
-          @for (alarm of found.list; track $index) {
+          @for (alarm of list; track $index) {
             @let look = lookOf(alarm.type);
             <ion-item>
               <span slot="start" class="row-icon" [class]="look?.state"><ion-icon [name]="look?.icon ?? 'warning'" aria-hidden="true" /></span>
@@ -36,13 +40,20 @@ import { platformTimes, type DateRange } from './date-range.ts';
             </ion-item>
           }
         </ion-card>
+        @if (hasFailed()) {
+          <app-load-failed inCard (retry)="readOlder()" />
+        } @else if (found.hasOlder) {
+          <div class="blank" [appEndOfList]="found" (reached)="readOlder()">
+            <ion-spinner name="crescent" color="secondary" [attr.aria-label]="'PLEASE_WAIT' | tp" />
+          </div>
+        }
       } @else if (found.isComplete) {
         <div class="blank"><ion-icon name="checkmark-done-outline" aria-hidden="true" />{{ 'DAHUA_NO_ALARMS' | tp }}</div>
       }
     </ng-container>
   `,
   styles: '.note { margin: 12px 16px }',
-  imports: [IonCard, IonIcon, IonItem, IonLabel, LoadedDirective, TranslatePipe],
+  imports: [EndOfListDirective, IonCard, IonIcon, IonItem, IonLabel, IonSpinner, LoadFailedComponent, LoadedDirective, TranslatePipe],
 })
 export class DayAlarmsComponent implements OnInit {
   private readonly devices = inject(DahuaDevicesService);
@@ -55,30 +66,64 @@ export class DayAlarmsComponent implements OnInit {
   readonly range = input.required<DateRange>();
 
   protected readonly lookOf = lookOf;
-  protected readonly alarms = load(
+  /** Who has scrolled far doesn't want to be thrown back. */
+  protected readonly day = load(
     () => this.read(),
     error => void this.logger.handleError(error),
+    { renews: () => !this.hasScrolled },
   );
-  readonly reload = (): Promise<void> => this.alarms.run();
+  /** Older ones couldn't be read. */
+  protected readonly hasFailed = signal(false);
+  private hasScrolled = false;
+  private isReadingOlder = false;
+  readonly reload = (): Promise<void> => this.day.run();
 
   ngOnInit(): void {
     void this.reload();
   }
 
   /** One source is enough to show something. */
-  private async read(): Promise<{ list: ChannelAlarm[]; isComplete: boolean }> {
-    const range = this.range();
-    const { deviceId } = this.device();
+  private async read(): Promise<Gathered<DayOfChannel>> {
+    this.hasScrolled = false;
+    this.hasFailed.set(false);
     const [platform, backend] = await Promise.allSettled([
-      this.devices.ask(sdk => sdk.getAlarmMessage(deviceId, this.channelId(), ...platformTimes(range), null, null)),
-      this.firebase.getDahuaDeviceAlarms<DahuaEventRecord>(deviceId),
+      this.ask(...platformTimes(this.range())),
+      this.firebase.getDahuaDeviceAlarms<DahuaEventRecord>(this.device().deviceId),
     ]);
     const failures = [platform, backend].flatMap(result => (result.status === 'rejected' ? [result.reason as unknown] : []));
     if (failures.length > 1) throw failures[0];
     for (const failure of failures) void this.logger.handleError(failure);
-    const alarms = platform.status === 'fulfilled' ? platform.value.alarms : [];
+    const { found: alarms, failure } = platform.status === 'fulfilled' ? platform.value : new Gathered([]);
     const events = backend.status === 'fulfilled' ? backend.value : [];
-    return { list: alarmsOf(range, alarms, events), isComplete: !failures.length };
+    return new Gathered({ alarms, events, hasOlder: !!oldestOf(alarms), isComplete: !failures.length }, failure);
+  }
+
+  private async ask(begin: string, end: string): Promise<Gathered<DahuaAlarm[]>> {
+    return (await this.devices.ask(sdk => sdk.getAlarmMessage(this.device().deviceId, this.channelId(), begin, end, null, null))).alarms;
+  }
+
+  /** The platform gives some at a time: the next ones end with the oldest that is shown. */
+  protected async readOlder(): Promise<void> {
+    const before = valueOf(this.day);
+    if (!before?.hasOlder || this.isReadingOlder || this.day.isReading()) return;
+    this.isReadingOlder = true;
+    this.hasFailed.set(false);
+    try {
+      const { found } = await this.ask(platformTimes(this.range())[0], oldestOf(before.alarms)!);
+      if (this.day.isReading() || valueOf(this.day) !== before) return; // it was read anew
+      const now = withOlder(before, found);
+      this.hasScrolled ||= now.hasOlder;
+      this.day.update(() => now);
+    } catch (error) {
+      void this.logger.handleError(error);
+      this.hasFailed.set(true);
+    } finally {
+      this.isReadingOlder = false;
+    }
+  }
+
+  protected listOf(day: DayOfChannel): ChannelAlarm[] {
+    return alarmsOf(this.range(), day);
   }
 
   protected nameAndTime({ name, localDate }: ChannelAlarm): string {

@@ -16,9 +16,10 @@ async function open(channels: number, chosen?: number): Promise<HTMLElement> {
     channelNum: String(channels),
     channels: ['Terrace', 'Drive'].slice(0, channels).map((channelName, channelId) => ({ channelId, channelName })),
   });
-  const views = camera.channels.map(channel => ({ channel, picture: null, hasAlarms: true }));
+  const channelViews = camera.channels.map(channel => ({ channel, picture: null, hasAlarms: true }));
+  const view = { id: 'cam', camera, channels: channelViews, batteries: [] };
   return enterPage(DeviceDetailsComponent, {
-    inputs: { view: { camera, channels: views, batteries: [] }, channel: chosen === undefined ? undefined : views[chosen] },
+    inputs: { cameras: { state: () => ({ status: 'loading' }) }, chosen: view, chosenChannel: chosen === undefined ? undefined : channelViews[chosen] },
     providers: [inModal(closed), { provide: DahuaDevicesService, useValue: { ask: async (work: (calls: typeof sdk) => unknown) => work(sdk) } }],
   });
 }

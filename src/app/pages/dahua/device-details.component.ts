@@ -4,7 +4,7 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { load } from '#core/load';
+import { latestOf, load, type Shown } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals, ownModal } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
@@ -39,9 +39,17 @@ export class DeviceDetailsComponent implements OnInit {
   private readonly overlays = inject(Overlays);
   private readonly tp = inject(TranslatePipe);
 
-  readonly view = input.required<CameraView>();
+  readonly cameras = input.required<Shown<readonly CameraView[]>>();
+  readonly chosen = input.required<CameraView>();
   /** Missing for the camera itself. */
-  readonly channel = input<ChannelView>();
+  readonly chosenChannel = input<ChannelView>();
+
+  /** Each as it is now. */
+  protected readonly view = latestOf(this.cameras, this.chosen);
+  protected readonly channel = computed(() => {
+    const chosen = this.chosenChannel();
+    return chosen && (this.view().channels.find(({ channel }) => channel.channelId === chosen.channel.channelId) ?? chosen);
+  });
 
   protected readonly ALARMS = ALARMS;
   private readonly about = computed(() => {
@@ -142,7 +150,11 @@ export class DeviceDetailsComponent implements OnInit {
   protected async restartDevice(): Promise<void> {
     if (!(await this.logger.presentConfirmALert(this.tp.transform('DAHUA_DEVICE_RESTART_CONFIRM')))) return;
     void this.logger.addLogItem('DAHUA_DEVICE_RESTART', this.about());
-    await this.carryOut(sdk => sdk.restartDevice(this.about().deviceId));
+    const { deviceId } = this.about();
+    await this.carryOut(
+      sdk => sdk.restartDevice(deviceId),
+      () => this.devices.restarts.next(deviceId),
+    );
   }
 
   protected async unbindDevice(): Promise<void> {

@@ -24,8 +24,6 @@ import {
   UpgradeProgress,
   WifiAround,
   type CameraPolicy,
-  type DahuaDevice,
-  type RecordRule,
 } from './camera-records.ts';
 
 /** Whose token a call carries: the app's own, or that of the panel's account. */
@@ -38,7 +36,7 @@ interface Arguments {
   bssid: string;
   callbackFlag: string;
   callbackUrl: string;
-  camera: Pick<DahuaDevice, 'deviceId'>;
+  camera: object;
   beginSunTime: string | null;
   beginTime: string;
   /** Null: the camera itself. */
@@ -68,7 +66,7 @@ interface Arguments {
   password: string;
   policy: CameraPolicy;
   isSafetyCode: boolean;
-  rules: readonly RecordRule[];
+  rules: readonly unknown[];
   ssid: string;
   status: string;
   strategyId: unknown;

@@ -1,5 +1,6 @@
 import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { Subject } from 'rxjs';
 import { frame } from '#testing/page';
 import { Gathered, valueOf } from '#core/load';
 import { batteriesOf, batteryLook } from './camera-battery.component.ts';
@@ -26,12 +27,13 @@ const cameraOf = (status: string, channelStatus = 'online') =>
     channels: [{ channelId: 0, status: channelStatus }],
   });
 let listed: DahuaDevice[];
+const restarts = new Subject<string>();
 
 function open(): CameraViews {
-  const devices = { canPlay: signal(true), ask: async (work: (calls: typeof sdk) => unknown) => work(sdk) };
+  const devices = { canPlay: signal(true), restarts, ask: async (work: (calls: typeof sdk) => unknown) => work(sdk) };
   TestBed.configureTestingModule({ providers: [...frame(), { provide: DahuaDevicesService, useValue: devices }] });
   const read = async () => new Gathered(listed);
-  return TestBed.runInInjectionContext(() => new CameraViews(read, { wakesAfter: 0, retriesAfter: 3000, day: ['begin', 'end'] }, fail));
+  return TestBed.runInInjectionContext(() => new CameraViews(read, { wakesAfter: 0, retriesAfter: 3000, day: () => ['begin', 'end'] }, fail));
 }
 const fail = (error: unknown) => {
   throw error;
@@ -45,7 +47,7 @@ beforeEach(() => {
   for (const call of Object.values(sdk)) call.mockReset().mockResolvedValue({});
   sdk.setDeviceSnap.mockResolvedValue({ url: 'https://p/1.jpg' });
   sdk.getSnapShot.mockResolvedValue('null');
-  sdk.getAlarmMessage.mockResolvedValue({ count: 2, alarms: [] });
+  sdk.getAlarmMessage.mockResolvedValue({ count: 2, alarms: new Gathered([]) });
   listed = [cameraOf('online')];
 });
 
@@ -83,15 +85,50 @@ it('wakes a sleeping camera when people come, but not each time that the list re
   expect([view(views).camera.status, pictureOf(views), sdk.wakeUpDevice.mock.calls.length]).toEqual(['sleep', 'https://p/1.jpg', 2]);
 });
 
-it('gives up a camera that doesn’t wake up, and tries once more each time that people ask', async () => {
+it('gives up a camera that doesn’t wake up, and tries once more each time that people ask; it may take its time', async () => {
   listed = [cameraOf('sleep')];
   const views = open();
   await views.reload();
   await pass(60_000);
-  expect(sdk.wakeUpDevice).toHaveBeenCalledTimes(5);
+  expect([sdk.wakeUpDevice.mock.calls.length, sdk.deviceOnline.mock.calls.length]).toEqual([5, 11]);
   await views.reload();
-  await pass(60_000);
-  expect(sdk.wakeUpDevice).toHaveBeenCalledTimes(6);
+  await pass(20_000);
+  sdk.deviceOnline.mockResolvedValue({ onLine: '1' });
+  await pass(5000);
+  expect([sdk.wakeUpDevice.mock.calls.length, view(views).camera.status]).toEqual([6, 'online']);
+});
+
+it('wakes it at each visit, however often people come, and never in the night', async () => {
+  const views = open();
+  for (let visits = 1; visits <= 6; visits++) {
+    listed = [cameraOf('sleep', 'sleep')];
+    sdk.deviceOnline.mockResolvedValueOnce({ onLine: '4' }).mockResolvedValueOnce({ onLine: '1' });
+    await views.reload();
+    listed = [cameraOf('sleep')]; // the list learns of its channels first
+    await pass(60_000);
+    expect([view(views).camera.status, view(views).channels[0]!.channel.status]).toEqual(['online', 'online']);
+  }
+  listed = [cameraOf('sleep', 'sleep')];
+  for (const call of Object.values(sdk)) call.mockClear();
+  for (let hours = 0; hours < 8; hours++) {
+    await pass(3600_000);
+    await views.list.run();
+  }
+  expect([sdk.wakeUpDevice, sdk.setDeviceSnap, sdk.getSnapShot].map(({ mock }) => mock.calls.length)).toEqual([0, 0, 0]);
+});
+
+it('follows a camera that starts anew until it is there again', async () => {
+  const views = open();
+  await views.reload();
+  await pass(10_000);
+  listed = [cameraOf('offline')];
+  restarts.next('bell');
+  await pass(25_000);
+  expect(view(views).camera.status).toBe('offline');
+  listed = [cameraOf('online')];
+  sdk.setDeviceSnap.mockResolvedValue({ url: 'https://p/2.jpg' });
+  await pass(20_000);
+  expect([view(views).camera.status, pictureOf(views)]).toEqual(['online', 'https://p/2.jpg']);
 });
 
 it('loads a missing picture again, and in the end asks the camera itself', async () => {

@@ -3,8 +3,9 @@ import { Device } from '#platform/device';
 import { load, valueOf, type Gathered, type Load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { batteriesOf, type DahuaBatteryEntry } from './camera-battery.component.ts';
-import { hasBattery, type DahuaChannel, type DahuaDevice } from './camera-records.ts';
+import { asReceived, hasBattery, type DahuaChannel, type DahuaDevice } from './camera-records.ts';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
+import { WakeUps } from './wake-ups.ts';
 
 /** One picture source of a camera, and what a view knows of it. */
 export interface ChannelView {
@@ -16,6 +17,8 @@ export interface ChannelView {
 }
 
 export interface CameraView {
+  /** The camera's. */
+  readonly id: string;
   readonly camera: DahuaDevice;
   readonly channels: readonly ChannelView[];
   readonly batteries: readonly DahuaBatteryEntry[];
@@ -30,12 +33,16 @@ interface Wishes {
   triesAnew?: boolean;
   /** Where not all channels are shown. */
   shows?(camera: DahuaDevice, channel: DahuaChannel): boolean;
-  /** The day whose alarms are looked for, as the platform writes times. */
-  day?: readonly [begin: string, end: string];
+  /** Tells the day whose alarms are looked for, as the platform writes times. */
+  day?(): readonly [begin: string, end: string];
 }
 
+/** How often a picture is loaded. */
 const TRIES = 5;
-const BETWEEN_TRIES = 5000;
+/** Milliseconds in which what is read is read for who has just come. The phone may have no connection yet. */
+const ARRIVAL = 60_000;
+/** Between two readings while a camera starts anew, and until nobody waits for it any more. */
+const [STEP, STARTING] = [10_000, 180_000];
 /** A camera that has just woken up isn't ready for a picture yet. */
 const AFTER_WAKING = 2000;
 /** The platform tells the address of a picture before the camera has stored it there. */
@@ -60,37 +67,54 @@ export class CameraViews {
   private readings = 0;
   /** What is still under way for an earlier list ends. Undefined: people have left. */
   private latest: object | undefined = {};
-  /** Waking up costs a camera much of its battery: it happens when people come, not each time that the list renews itself. */
-  private mayWake = true;
-  private readonly wakeUps = new Map<string, number>();
+  /** When people came. Only for them cameras are woken, not each time that the list renews itself. */
+  private came = Date.now();
+  private readonly wakeUps = new WakeUps(this.devices);
+  /** The next reading only tells how the cameras are. */
+  private isGlance = false;
+  /** What goes on with single cameras, whatever is read meanwhile. */
+  private readonly returns = new Map<string, object>();
   private readonly failures = new Map<string, number>();
 
   constructor(read: () => Promise<Gathered<DahuaDevice[]>>, wishes: Wishes, onError: (error: unknown) => void) {
     this.wishes = wishes;
     const readViews = async () => {
       const mine = ++this.readings;
+      const { isGlance } = this;
+      this.isGlance = false;
       const cameras = await read();
-      if (mine === this.readings) setTimeout(() => void this.complete()); // first the list shows
+      if (mine === this.readings && !isGlance) setTimeout(() => void this.complete()); // first the list shows
       return cameras.map(found => found.map(camera => this.viewOf(camera)));
     };
     // Cameras send messages when they wake up and fall asleep: one would bring the next.
     this.list = load(readViews, onError, { afterNews: 'slowly' });
     const destroyRef = inject(DestroyRef);
-    destroyRef.onDestroy(inject(Device).onResume(() => (this.mayWake = true)));
+    destroyRef.onDestroy(inject(Device).onResume(() => (this.came = Date.now())));
     destroyRef.onDestroy(() => (this.latest = undefined));
+    const restarts = this.devices.restarts.subscribe(deviceId => void this.quietly(() => this.untilBack(deviceId)));
+    destroyRef.onDestroy(() => restarts.unsubscribe());
   }
 
   /** For who opens the page, or pulls it. */
   readonly reload = (): Promise<void> => {
-    this.mayWake = true;
+    this.came = Date.now();
+    this.isGlance = false;
     return this.list.run();
   };
+
+  /** How the cameras are now. Nothing else is asked of them. */
+  private async glance(): Promise<void> {
+    if (this.list.isReading()) return; // that tells it, too
+    this.isGlance = true;
+    await this.list.run();
+  }
 
   /** With what was known of it: pictures stay until the next ones are there. */
   private viewOf(camera: DahuaDevice): CameraView {
     const before = this.find(camera);
     const channels = camera.channels.filter(channel => this.wishes.shows?.(camera, channel) ?? true);
     return {
+      id: camera.deviceId,
       camera,
       channels: channels.map(channel => {
         const known = before?.channels.find(({ channel: { channelId } }) => channelId === channel.channelId);
@@ -100,25 +124,30 @@ export class CameraViews {
     };
   }
 
-  private find({ deviceId }: DahuaDevice): CameraView | undefined {
+  private find({ deviceId }: Pick<DahuaDevice, 'deviceId'>): CameraView | undefined {
     return valueOf(this.list)?.find(({ camera }) => camera.deviceId === deviceId);
   }
 
   private async complete(): Promise<void> {
-    const [views, wakes] = [valueOf(this.list), this.mayWake];
+    const views = valueOf(this.list);
     if (!views || !this.latest) return;
-    this.mayWake = false;
+    const isForPeople = Date.now() - this.came < ARRIVAL;
+    this.came = 0;
     this.latest = {};
     this.failures.clear();
-    if (this.wishes.triesAnew) this.wakeUps.clear();
+    if (this.wishes.triesAnew && isForPeople) this.wakeUps.forget();
     const isOver = this.untilNext();
     for (const { camera, channels } of views) {
       if (hasBattery(camera)) void this.quietly(() => this.readBatteries(camera));
-      if (wakes && [camera, ...channels.map(({ channel }) => channel)].some(isAsleep)) void this.quietly(() => this.waitForDeviceOnline(camera));
+      const sleeps = [camera, ...channels.map(({ channel }) => channel)].some(isAsleep);
+      if (sleeps && isForPeople) void this.quietly(() => this.waitForDeviceOnline(camera));
       for (const { channel } of channels) {
         if (isOver()) return;
-        await this.quietly(() => this.takePicture(camera, channel));
-        await this.quietly(() => this.lookForAlarms(camera, channel));
+        const takePicture = async () => {
+          if (!sleeps || isForPeople) await this.takePicture(camera, channel);
+          else this.changeChannel(camera, channel, ({ picture = null }) => ({ picture }));
+        };
+        await Promise.all([this.quietly(takePicture), this.quietly(() => this.lookForAlarms(camera, channel))]);
       }
     }
   }
@@ -143,30 +172,50 @@ export class CameraViews {
   }
 
   private async lookForAlarms(camera: DahuaDevice, channel: DahuaChannel): Promise<void> {
-    const { day } = this.wishes;
+    const day = this.wishes.day?.();
     if (!day) return;
-    const { count } = await this.devices.ask(sdk => sdk.getAlarmMessage(camera.deviceId, channel.channelId, ...day, null, null));
+    const { alarms, count = alarms.found.length } = await this.devices.ask(sdk => sdk.getAlarmMessage(camera.deviceId, channel.channelId, ...day, null, null));
     this.changeChannel(camera, channel, () => ({ hasAlarms: count > 0 }));
   }
 
-  // ── Sleeping cameras ──
+  // ── Cameras that come back ──
+
+  /** The answer tells whether something else has begun with this camera, or people have left. */
+  private begin(deviceId: string): () => boolean {
+    const mine = {};
+    this.returns.set(deviceId, mine);
+    return () => !this.latest || this.returns.get(deviceId) !== mine;
+  }
 
   private async waitForDeviceOnline(camera: DahuaDevice): Promise<void> {
-    const { deviceId } = camera;
-    const isOver = this.untilNext();
+    const isOver = this.begin(camera.deviceId);
     await wait(this.wishes.wakesAfter);
-    for (let isAwake = false; !isAwake;) {
-      if (isOver()) return;
-      const tries = (this.wakeUps.get(deviceId) ?? 0) + 1;
-      this.wakeUps.set(deviceId, tries);
-      await this.devices.ask(sdk => sdk.wakeUpDevice(deviceId));
-      isAwake = String((await this.devices.ask(sdk => sdk.deviceOnline(deviceId))).onLine) === '1';
-      if (!isAwake && tries >= TRIES) return;
-      if (!isAwake) await wait(BETWEEN_TRIES);
+    if (!(await this.wakeUps.wake(camera.deviceId, isOver))) return;
+    const isOnlineNow = () => this.change(camera, view => ({ ...view, camera: { ...view.camera, status: 'online' } }));
+    isOnlineNow();
+    await this.glance(); // its channels may have counted as asleep, too
+    isOnlineNow(); // the list learns of it later
+    await this.showAgain(camera, isOver);
+  }
+
+  /** The list is read until a camera that starts anew is there again, perhaps with another firmware. */
+  private async untilBack(deviceId: string): Promise<void> {
+    const before = this.find({ deviceId })?.camera;
+    if (!before) return;
+    const isOver = this.begin(deviceId);
+    const end = Date.now() + STARTING;
+    for (let wasAway = false; !isOver() && Date.now() < end; await wait(STEP)) {
+      await this.glance();
+      const camera = this.find({ deviceId })?.camera;
+      if (!camera) return;
+      const isAway = camera.status === 'offline';
+      if (!isAway && (wasAway || camera.version !== before.version)) return this.showAgain(camera, isOver);
+      wasAway ||= isAway;
     }
-    // What its channels are is known only when the list is read again.
-    this.change(camera, view => ({ ...view, camera: { ...view.camera, status: 'online' } }));
-    const online = camera.channels.filter(isOnline);
+  }
+
+  private async showAgain(camera: DahuaDevice, isOver: () => boolean): Promise<void> {
+    const online = this.find(camera)?.channels.flatMap(({ channel }) => (isOnline(channel) ? [channel] : [])) ?? [];
     for (const channel of online) this.changeChannel(camera, channel, ({ picture }) => ({ picture: picture ?? undefined }));
     await wait(AFTER_WAKING);
     if (!isOver()) await Promise.all(online.map(channel => this.quietly(() => this.takePicture(camera, channel))));
@@ -198,7 +247,7 @@ export class CameraViews {
     this.changeChannel(camera, channel, ({ picture }) => ({ picture: (!this.isAwakeNow(camera, channel) && picture) || null }));
     const jpeg = await this.devices.ask(async sdk => {
       await sdk.initializeSDK(); // another panel's doorbell may have used it since
-      return sdk.getSnapShot(camera, channel.channelId);
+      return sdk.getSnapShot(asReceived(camera), channel.channelId);
     });
     if (jpeg !== 'null') this.changeChannel(camera, channel, () => ({ picture: `data:image/jpeg;base64,${jpeg}` }));
   }

@@ -98,11 +98,13 @@ export class ChannelPictureComponent {
   protected readonly state = computed(() => {
     const texts = { offline: 'DAHUA_DEVICE_OFFLINE', sleep: 'DAHUA_DEVICE_SLEEP' } as const;
     const are = (['offline', 'sleep'] as const).filter(word => this.words().includes(word));
+    if (!are.length && !this.isOnline()) return this.tp.transform('UNKNOWN');
     return are.map(word => this.tp.transform(texts[word])).join(' · ');
   });
   protected readonly sign = computed(() => {
     if (this.words().includes('offline')) return 'videocam-off';
     if (this.words().includes('sleep')) return 'moon';
+    if (!this.isOnline()) return 'help-circle';
     return this.canPlay() ? 'play' : undefined;
   });
 

@@ -2,6 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import { Http, type HttpRequest } from '#platform/http';
 import { frame, told } from '#testing/page';
 import { FirebaseService } from '#core/firebase.service';
+import { OddRecords } from '#core/load';
+import { asReceived } from './camera-records.ts';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
 
 type Answer = unknown | ((params: Record<string, unknown>) => unknown);
@@ -69,6 +71,24 @@ it('leaves the record alone when cameras are missing in the answer', async () =>
   answers['subAccountDeviceList'] = listing(12, 15);
   const { found, failure } = await cameras().getDevicesList();
   expect([found.length, !!failure, record.save.mock.calls.length]).toEqual([12, true, 0]);
+});
+
+it('shows a camera with all that can be understood, and keeps the others in the record', async () => {
+  const odd = { deviceId: 7, name: null, status: null, channels: [{ channelId: 0, channelName: 5, status: 'online' }, { channelName: 'Gate' }] };
+  answers['subAccountDeviceList'] = { count: '3', deviceList: [odd, null, { deviceId: 'C1', channels: null }] };
+  const service = cameras();
+  const { found, failure } = await service.getDevicesList();
+  const shown = found.map(({ deviceId, status, channels }) => [deviceId, status, channels.map(({ channelId, channelName }) => channelId + channelName)]);
+  expect([shown, failure]).toEqual([
+    [
+      ['7', '', ['05']],
+      ['C1', '', []],
+    ],
+    expect.any(OddRecords),
+  ]);
+  await service.recorded;
+  expect(record.save).toHaveBeenCalledWith(expect.objectContaining({ devices: ['7', 'C1', 'old'] }));
+  expect(asReceived({ ...found[0]!, status: 'online' })).toEqual({ ...odd, status: 'online' });
 });
 
 it('shows the cameras although their record cannot be written', async () => {

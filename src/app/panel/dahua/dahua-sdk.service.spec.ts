@@ -80,7 +80,7 @@ describe('with the plugin of a phone', () => {
     await expect(sdk.restartDevice('A')).rejects.toThrow('No network');
     await expect(sdk.wifiAround('A')).rejects.toThrow();
     expect(await sdk.getDeviceNetInfo('A')).toBeNull(); // nobody sees it: no failure
-    expect(await sdk.getAlarmMessage('A', '0', '', '', null, null)).toEqual({ count: 0, alarms: [] }); // nor is a quiet day
+    expect(await sdk.getAlarmMessage('A', '0', '', '', null, null)).toMatchObject({ alarms: { found: [], failure: undefined } }); // nor is a quiet day
   });
 
   it('waits for no answer longer than a minute', async () => {
@@ -153,8 +153,8 @@ describe('in a browser', () => {
     await sdk.initializeSDK();
     await sdk.startSearchService();
     expect(await sdk.getSnapShot({ deviceId: 'A' }, '0')).toBe('null');
-    expect(await sdk.parseQRcode('{SN:1}')).toEqual({ nc: null, sc: null, sn: null, mode: null });
-    expect(await sdk.getDevicesList('open-1', 1, 10)).toEqual({ count: 0, total: 0, deviceList: [] });
+    expect(await sdk.parseQRcode('{SN:1}')).toEqual({ nc: undefined, sc: undefined, sn: undefined, mode: undefined });
+    expect(await sdk.getDevicesList('open-1', 1, 10)).toMatchObject({ count: 0, deviceList: { found: [] } });
     await expect(sdk.getDeviceNetInfo('A')).rejects.toThrow();
     await expect(sdk.connectPhoneToWifi('Home', 'secret')).rejects.toThrow();
     await expect(firstValueFrom(sdk.listenForSearchedDevices('A'))).rejects.toThrow();

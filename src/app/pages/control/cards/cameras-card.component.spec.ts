@@ -1,5 +1,6 @@
 import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { Subject } from 'rxjs';
 import { click, enterPage, settle } from '#testing/page';
 import { Gathered } from '#core/load';
 import { DahuaDevice } from '#panel/dahua/camera-records';
@@ -21,7 +22,7 @@ const entry = (deviceId: string, channelId: string, show: boolean) => ({
 const camera = (deviceId: string, ...names: string[]) =>
   DahuaDevice.parse({ deviceId, status: 'online', channels: names.map((channelName, channelId) => ({ channelId, channelName, status: 'online' })) });
 const cut = new Error('Only 1 of 2 cameras were listed');
-const devices = { canPlay: signal(true), getDevicesList: vi.fn(), ask: vi.fn() };
+const devices = { canPlay: signal(true), restarts: new Subject(), getDevicesList: vi.fn(), ask: vi.fn() };
 
 async function open(...entries: ReturnType<typeof entry>[]): Promise<HTMLElement> {
   await new Store().write({ macAndName: 'Home-crow-1', [KEY]: entries });

@@ -4,6 +4,7 @@ import { LoggerService } from '#core/logger.service';
 import type { ControlCameraEntry } from '#core/stored-values';
 import { CameraBatteryComponent } from '#panel/dahua/camera-battery.component';
 import { CameraChoice, isOf } from '#panel/dahua/camera-choice';
+import { channelNameOf } from '#panel/dahua/camera-records';
 import { CameraViews } from '#panel/dahua/camera-views';
 import { ChannelPictureComponent } from '#panel/dahua/channel-picture.component';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
@@ -24,7 +25,7 @@ import { DashboardCardComponent } from './dashboard-card.component.ts';
       (retry)="cameras.reload()"
     >
       @for (its of shown(); track its.view.camera.deviceId + '/' + its.channel.channel.channelId) {
-        <app-channel-picture [cameras]="cameras" [camera]="its.view" [channel]="its.channel" [name]="its.channel.channel.channelName || its.view.camera.name">
+        <app-channel-picture [cameras]="cameras" [camera]="its.view" [channel]="its.channel" [name]="nameOf(its.view.camera, its.channel.channel)">
           @for (battery of its.view.batteries; track $index) {
             <app-camera-battery isPlain [entry]="battery" />
           }
@@ -41,6 +42,7 @@ export class CamerasCardComponent {
   private readonly devices = inject(DahuaDevicesService);
   private readonly logger = inject(LoggerService);
 
+  protected readonly nameOf = channelNameOf;
   protected readonly choice = load<readonly ControlCameraEntry[]>(
     () => this.choices.read(),
     error => this.context.readingFailed(error),

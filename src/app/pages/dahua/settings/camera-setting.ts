@@ -1,48 +1,90 @@
-import { inject, signal, type Signal } from '@angular/core';
+import { DestroyRef, inject, signal, type Signal } from '@angular/core';
 import { load, type Gathered, type Load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { cameraOrders } from '#panel/dahua/camera-orders';
 import type { DahuaDevice } from '#panel/dahua/camera-records';
+import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import type { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';
+import { WakeUps } from '#panel/dahua/wake-ups';
 
 type Ask<Reply> = (sdk: DahuaSDKService, deviceId: string) => Promise<Reply>;
 
+/** Whatever it was asked for. */
+class IsAsleep extends Error {}
+
 /** For the screens on which people set up a camera. What the platform refuses, a reading included, it gives its reason for. */
 export function cameraSetting(device: Signal<DahuaDevice>) {
+  const destroyRef = inject(DestroyRef);
+  const devices = inject(DahuaDevicesService);
   const logger = inject(LoggerService);
   const order = cameraOrders();
   const tp = inject(TranslatePipe);
+  const wakeUps = new WakeUps(devices);
 
   const failed = signal<TextKey | undefined>(undefined);
   const isRead = signal(false);
 
-  const ask = <Reply>(send: Ask<Reply>): Promise<Reply> => order(sdk => send(sdk, device().deviceId));
+  const wake = () => wakeUps.wake(device().deviceId, () => destroyRef.destroyed);
+  let isWaking = false;
+  /** Each cloud has its own number for that, so the camera's status counts. */
+  async function sleeps(): Promise<boolean> {
+    const { found } = await devices.getDevicesList();
+    return found.find(({ deviceId }) => deviceId === device().deviceId)?.status === 'sleep';
+  }
+  const askIfAwake = <Reply>(send: Ask<Reply>): Promise<Reply> =>
+    order(async sdk => {
+      try {
+        return await send(sdk, device().deviceId);
+      } catch (error) {
+        throw (await sleeps().catch(() => false)) ? new IsAsleep('The camera sleeps') : error;
+      }
+    });
+  async function ask<Reply>(send: Ask<Reply>): Promise<Reply> {
+    try {
+      return await askIfAwake(send);
+    } catch (error) {
+      if (!(error instanceof IsAsleep)) throw error;
+      await wake();
+      return order(sdk => send(sdk, device().deviceId));
+    }
+  }
   return {
+    /** Wakes it up when it sleeps. */
     ask,
     /** Why it couldn't be read; undefined: there was no answer. */
     failed: failed.asReadonly(),
     /** The latest reading brought an answer. It may be old by now: people take their time to change it. */
     isRead: isRead.asReadonly(),
     /** It isn't renewed by itself: people may be changing it. */
-    read: <Reply>(send: Ask<Reply | Gathered<Reply>>): Load<Reply> =>
-      load(
+    read: <Reply>(send: Ask<Reply | Gathered<Reply>>): Load<Reply> => {
+      const readAwake = async () => {
+        if (isWaking) return;
+        isWaking = true;
+        const isAwake = await wake().finally(() => (isWaking = false));
+        if (isAwake) await setting.run();
+      };
+      const setting = load(
         async () => {
           isRead.set(false);
           try {
-            const reply = await ask(send);
+            const reply = await askIfAwake(send);
             isRead.set(true);
             return reply;
           } catch (error) {
             const code = (error as { code?: unknown } | undefined)?.code;
-            failed.set(code === 'DV1007' ? 'DAHUA_DEVICE_OFFLINE' : code ? 'SOMETHING_WRONG' : undefined);
+            const isAsleep = error instanceof IsAsleep;
+            failed.set(isAsleep ? 'DAHUA_DEVICE_SLEEP' : code === 'DV1007' ? 'DAHUA_DEVICE_OFFLINE' : code ? 'SOMETHING_WRONG' : undefined);
+            if (isAsleep) readAwake().catch(error => logger.handleError(error));
             throw error;
           }
         },
         error => void logger.handleError(error),
         { renews: () => false },
-      ),
+      );
+      return setting;
+    },
     log(title: string, more: object = {}): void {
       const { deviceId, deviceModel } = device();
       void logger.addLogItem(title, { deviceId, deviceModel, ...more });

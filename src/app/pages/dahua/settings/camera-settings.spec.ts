@@ -9,13 +9,23 @@ import { DeviceRecordingComponent } from './device-recording.component.ts';
 import { DeviceTimezoneComponent } from './device-timezone.component.ts';
 import { DeviceWifiComponent } from './device-wifi.component.ts';
 
-/** Answers of the platform by method. Without one it is content, and says no more. */
-let answers: Record<string, object>;
-const send = async ({ address }: HttpRequest) => ({ result: { code: '0', msg: 'Operation is successful.', data: answers[address.split('/').at(-1)!] } });
+/** Answers of the platform by method; a text is the code of a refusal. Without one it is content, and says no more. */
+let answers: Record<string, object | (() => object | string)>;
+let sent: { method: string; params: object }[];
+async function send({ address, body }: HttpRequest): Promise<object> {
+  const method = address.split('/').at(-1)!;
+  sent.push({ method, params: (body as { json: { params: object } }).json.params });
+  const answer = answers[method];
+  const data = typeof answer === 'function' ? answer() : answer;
+  return { result: typeof data === 'string' ? { code: data, msg: 'Refused' } : { code: '0', msg: 'Operation is successful.', data } };
+}
 
 function devices(): Partial<DahuaDevicesService> {
   const sdk = new DahuaSDKService();
-  return { ask: work => work(sdk) };
+  return {
+    ask: work => work(sdk),
+    getDevicesList: async () => (await sdk.subAccountDeviceList(1, 10)).deviceList,
+  };
 }
 const open = (page: Type<object>, inputs: object = {}): Promise<HTMLElement> =>
   enterPage(page, {
@@ -26,7 +36,7 @@ const open = (page: Type<object>, inputs: object = {}): Promise<HTMLElement> =>
     ],
   });
 
-beforeEach(() => (answers = {}));
+beforeEach(() => ([answers, sent] = [{}, []]));
 
 it.each<[text: string, page: Type<object>, inputs: object]>([
   ['No WiFi', DeviceWifiComponent, {}],
@@ -65,4 +75,33 @@ it('shows the summer time that the camera has when it is read anew', async () =>
   expect(month.value).toBe('05');
   await click(page, '[aria-label="Update"]');
   expect(month.value).toBe('03');
+});
+
+describe('a recording plan', () => {
+  const rule = (hour: string, more: object = {}) => ({ beginTime: `${hour}:00:00`, endTime: `${hour}:30:00`, period: 'Monday', ...more });
+
+  it('keeps what others changed since it was opened, and goes back as it came', async () => {
+    const [kept, removed, odd, added] = [rule('08', { stream: 2 }), rule('09'), { beginTime: null }, rule('20')];
+    answers['queryLocalRecordPlan'] = { rules: [kept, removed, odd] };
+    const page = await open(DeviceRecordingComponent, { channelId: '0' });
+    expect(page.textContent).toContain("can't be shown");
+    await click(page, 'ion-card:nth-of-type(2) [aria-label="Remove rule"]');
+    answers['queryLocalRecordPlan'] = { rules: [kept, removed, odd, added] };
+    await click(page, 'app-busy-button ion-button', 'Save');
+    expect(sent.find(({ method }) => method === 'setLocalRecordPlanRules')!.params).toMatchObject({ rules: [kept, odd, added] });
+  });
+});
+
+it('wakes a sleeping camera, and reads its settings then', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  let status = 'sleep';
+  answers['subAccountDeviceList'] = () => ({ count: 1, deviceList: [{ deviceId: 'cam', status }] });
+  answers['deviceOnline'] = () => ({ onLine: status === 'online' ? '1' : '4' });
+  answers['deviceSdcardStatus'] = () => (status === 'online' ? { status: 'empty' } : 'DV1234');
+  const page = await open(DeviceLocalstorageComponent);
+  expect([page.textContent.includes('Sleeping state'), told().questions]).toEqual([true, []]);
+  status = 'online';
+  await vi.advanceTimersByTimeAsync(6000);
+  await settle();
+  expect([find(page, 'dl').textContent, sent.some(({ method }) => method === 'wakeUpDevice')]).toEqual([expect.stringContaining('Empty'), true]);
 });

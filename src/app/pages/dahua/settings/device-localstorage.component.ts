@@ -102,7 +102,7 @@ export class DeviceLocalstorageComponent implements OnInit {
 
   protected stateOf({ status }: Card): string {
     const text = STATES[status];
-    return text ? this.tp.transform(text) : '';
+    return this.tp.transform(text ?? 'UNKNOWN');
   }
 
   protected part({ used, total }: Room): number {

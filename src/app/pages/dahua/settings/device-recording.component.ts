@@ -5,7 +5,8 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import type { Shown } from '#core/load';
+import { withChanges } from '#core/changes';
+import { valueOf, type Shown } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
@@ -31,15 +32,17 @@ interface Rule {
   beginTime: string;
   endTime: string;
   period: readonly string[];
+  /** As the camera gave it. */
+  record?: object;
+  isChanged?: boolean;
 }
 
-const toRule = ({ beginTime, endTime, period }: RecordRule, index: number): Rule => ({
-  id: index + 1,
-  beginTime,
-  endTime,
-  period: period.split(',').filter(Boolean),
-});
-const toRecord = ({ beginTime, endTime, period }: Rule): RecordRule => ({ beginTime, endTime, period: period.join(',') });
+const toRule = (record: RecordRule, index: number): Rule => {
+  const { beginTime, endTime, period } = record;
+  return { id: index + 1, beginTime, endTime, period: (period ?? '').split(',').filter(Boolean), record };
+};
+const toRecord = ({ record, isChanged, beginTime, endTime, period }: Rule): object =>
+  record && !isChanged ? record : { ...record, beginTime, endTime, period: period.join(',') };
 
 /** When a channel records to the camera's memory card. */
 @Component({
@@ -76,11 +79,11 @@ export class DeviceRecordingComponent implements OnInit {
   protected readonly work = oneAtATime<'save'>();
 
   protected readonly plan = this.setting.read(async (sdk, deviceId) => {
-    const rules = (await sdk.queryLocalRecordPlan(deviceId, this.channelId())).rules ?? [];
-    this.setting.log('DAHUA_DEVICE_GET_LOCAL_RECORD', { recording: rules });
-    this.recordingRules.set(rules.map(toRule));
+    const { rules } = await sdk.queryLocalRecordPlan(deviceId, this.channelId());
+    this.setting.log('DAHUA_DEVICE_GET_LOCAL_RECORD', { recording: rules.found });
+    this.recordingRules.set(rules.found.map(toRule));
     this.hasChanges.set(false);
-    return { rules }; // not the bare list: an empty one would give way to the note that it is old, with what was added to it
+    return rules.map(found => ({ rules: found })); // not the bare list: an empty one would give way to the note that it is old, with what was added to it
   });
   /** Whoever reads it anew loses what isn't saved. */
   protected readonly shown: Shown<unknown> = {
@@ -111,7 +114,7 @@ export class DeviceRecordingComponent implements OnInit {
   }
 
   protected change({ id }: Rule, change: Partial<Rule>): void {
-    this.edit(rules => rules.map(rule => (rule.id === id ? { ...rule, ...change } : rule)));
+    this.edit(rules => rules.map(rule => (rule.id === id ? { ...rule, ...change, isChanged: true } : rule)));
   }
 
   protected choose(rule: Rule, days: readonly string[]): void {
@@ -125,9 +128,14 @@ export class DeviceRecordingComponent implements OnInit {
 
   protected setRecording(): Promise<void> {
     return this.work.run('save', async () => {
-      const rules = this.recordingRules().map(toRecord);
+      const [shown, typed] = [valueOf(this.plan)?.rules ?? [], this.recordingRules().map(toRecord)];
       try {
-        await this.setting.ask((sdk, deviceId) => sdk.setLocalRecordPlanRules(deviceId, this.channelId(), rules));
+        const rules = await this.setting.ask(async (sdk, deviceId) => {
+          const now = await sdk.queryLocalRecordPlan(deviceId, this.channelId()); // others change it, too
+          const rules = withChanges(now.records, shown, typed);
+          await sdk.setLocalRecordPlanRules(deviceId, this.channelId(), rules);
+          return rules;
+        });
         this.setting.log('DAHUA_DEVICE_SET_LOCAL_RECORD', { rules });
         this.setting.saved();
       } catch (error) {

@@ -109,6 +109,7 @@ export class DeviceUpdateComponent implements OnInit {
     const [found] = deviceVersionList;
     if (!found) return { status: 'unknown' };
     if (!found.canBeUpgrade) {
+      if (this.isUpdating()) this.cameras.restarts.next(deviceId);
       this.logger.showToast(this.tp.transform('DAHUA_DEVICE_LATEST_VERSION'));
       return { status: 'latest_version', version: found.version || this.offered || this.device().version };
     }
@@ -122,8 +123,15 @@ export class DeviceUpdateComponent implements OnInit {
   private offered = '';
 
   ngOnInit(): void {
-    this.destroyRef.onDestroy(() => this.begin());
+    this.destroyRef.onDestroy(() => {
+      this.begin();
+      if (this.isUpdating()) this.cameras.restarts.next(this.device().deviceId);
+    });
     void this.firmware.run();
+  }
+
+  private isUpdating(): boolean {
+    return ['downloading', 'upgrading'].includes(valueOf(this.firmware)?.status ?? '');
   }
 
   /** Ends the questions that were asked until now; what still comes of them counts no more. */

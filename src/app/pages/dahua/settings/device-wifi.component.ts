@@ -55,9 +55,9 @@ export class DeviceWifiComponent implements OnInit {
 
   protected readonly around = this.setting.read(async (sdk, deviceId) => {
     this.selectedWifi.set(undefined);
-    const wLan = (await sdk.wifiAround(deviceId)).wLan ?? [];
-    this.setting.log('DAHUA_DEVICE_WIFI', { wifiInfo: wLan });
-    return { wifiList: wLan, currentWifi: wLan.findLast(({ linkStatus }) => Number(linkStatus) === IN_USE) };
+    const { wLan } = await sdk.wifiAround(deviceId);
+    this.setting.log('DAHUA_DEVICE_WIFI', { wifiInfo: wLan.found });
+    return wLan.map(found => ({ wifiList: found, currentWifi: found.findLast(({ linkStatus }) => Number(linkStatus) === IN_USE) }));
   });
   protected readonly wifiList = part(this.around, ({ wifiList }) => wifiList);
   protected readonly currentWifi = computed(() => {

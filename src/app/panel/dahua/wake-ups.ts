@@ -1,0 +1,40 @@
+import type { DahuaDevicesService } from './dahua-devices.service.ts';
+
+const TRIES = 5;
+/** Milliseconds. */
+const [BETWEEN_TRIES, AFTER_LAST_TRY] = [5000, 30_000];
+
+/**
+ * Wakes cameras up, which costs them much of their battery. So one that goes on sleeping gets five tries, and then one each time
+ * that people ask for it.
+ */
+export class WakeUps {
+  private readonly devices: Pick<DahuaDevicesService, 'ask'>;
+  private readonly tries = new Map<string, number>();
+
+  constructor(devices: Pick<DahuaDevicesService, 'ask'>) {
+    this.devices = devices;
+  }
+
+  /** Everybody gets all tries again. */
+  forget(): void {
+    this.tries.clear();
+  }
+
+  /** Whether it is awake. `isOver`: nobody wants to know any more. */
+  async wake(deviceId: string, isOver: () => boolean): Promise<boolean> {
+    for (let last = Infinity, waited = 0; !isOver(); waited += BETWEEN_TRIES) {
+      const tries = this.tries.get(deviceId) ?? 0;
+      if (!waited || tries < TRIES) {
+        this.tries.set(deviceId, tries + 1);
+        await this.devices.ask(sdk => sdk.wakeUpDevice(deviceId));
+        last = waited;
+      }
+      const { onLine } = await this.devices.ask(sdk => sdk.deviceOnline(deviceId));
+      if (String(onLine) === '1') return this.tries.delete(deviceId);
+      if (waited - last >= AFTER_LAST_TRY) return false;
+      await new Promise(resolve => setTimeout(resolve, BETWEEN_TRIES));
+    }
+    return false;
+  }
+}
