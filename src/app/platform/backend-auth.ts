@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { Observable, defer, map, switchMap } from 'rxjs';
 import type { User } from './firebase-auth.ts';
+import { localClouds } from './local-clouds.ts';
 
 export interface BackendUser {
   uid: string;
@@ -15,7 +16,7 @@ export interface IdToken {
   claims: Record<string, unknown>;
 }
 
-const load = () => import('./firebase-auth.ts');
+const load = () => localClouds().then(() => import('./firebase-auth.ts'));
 
 const toUser = (user: User): BackendUser => ({
   uid: user.uid,

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { Observable } from 'rxjs';
+import { localClouds } from './local-clouds.ts';
 import type { DocumentReference, DocumentSnapshot, QueryConstraint, SnapshotMetadata, Transaction, Unsubscribe } from 'firebase/firestore';
 
 export interface Query {
@@ -21,9 +22,12 @@ export const isRefused = (error: unknown): boolean => (error as { code?: unknown
 
 type Found<T> = T & { id: string };
 
-const load = () => import('./firebase-documents.ts');
+const load = () => localClouds().then(() => import('./firebase-documents.ts'));
 /** Milliseconds that a new connection may take before the next one is begun. */
 const CONNECTING = 5000;
+/** Milliseconds after which a question counts as unanswered, and for which a write is tried anew. */
+const ANSWERING = 10_000;
+const WRITING = 15_000;
 type Sdk = Awaited<ReturnType<typeof load>>;
 type Show = (found: DocumentSnapshot[], metadata: SnapshotMetadata) => void;
 /** So that it also tells when the connection is lost or back. */
@@ -96,7 +100,7 @@ export class Documents {
 
   private async ask<Result>(question: (sdk: Sdk) => Promise<Result>): Promise<Result> {
     try {
-      return await question(await this.ready());
+      return await Promise.race([this.ready().then(question), silence()]);
     } catch (error) {
       this.isLost ||= (error as { code?: string }).code === 'unavailable';
       throw error;
@@ -140,9 +144,16 @@ export class Documents {
   private async write(collection: string, id: string, work: (transaction: Transaction, reference: DocumentReference) => unknown): Promise<void> {
     const sdk = await load();
     await sdk.renewToken();
-    await sdk.runTransaction(sdk.store, async transaction => void (await work(transaction, sdk.doc(sdk.store, collection, id))));
+    const end = Date.now() + WRITING;
+    await sdk.runTransaction(sdk.store, async transaction => {
+      if (Date.now() >= end) throw unanswered(); // ends it: each try calls this anew
+      await work(transaction, sdk.doc(sdk.store, collection, id));
+    });
   }
 }
+
+const unanswered = () => Object.assign(new Error('No answer in time'), { code: 'unavailable' });
+const silence = () => new Promise<never>((_, reject) => setTimeout(() => reject(unanswered()), ANSWERING));
 
 function queryOf(sdk: Sdk, collection: string, { where = [], order, limit }: Query) {
   const constraints: QueryConstraint[] = where.map(([field, comparison, value]) => sdk.where(field, comparison, value));

@@ -2,8 +2,8 @@ import { Injectable } from '@angular/core';
 
 const load = async () => {
   const [sdk, { firebaseApp }, { localClouds }] = await Promise.all([import('firebase/storage'), import('./firebase-app.ts'), import('./local-clouds.ts')]);
-  await import('./firebase-auth.ts');
   const local = await localClouds();
+  await import('./firebase-auth.ts');
   const storage = sdk.getStorage(firebaseApp);
   storage.maxOperationRetryTime = 10_000;
   storage.maxUploadRetryTime = 30_000;

@@ -17,9 +17,9 @@ import {
   type User,
 } from 'firebase/auth';
 import { firebaseApp } from './firebase-app.ts';
-import { localClouds } from './local-clouds.ts';
+import { localPorts } from './local-clouds.ts';
 
-const local = await localClouds();
+const local = localPorts();
 // `getAuth` would load a script from the provider and wait for it, which phones can't do.
 export const auth = initializeAuth(firebaseApp, { persistence: [indexedDBLocalPersistence, browserLocalPersistence] });
 if (local) connectAuthEmulator(auth, `http://localhost:${local.auth}`, { disableWarnings: true });

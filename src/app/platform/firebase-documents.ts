@@ -19,13 +19,15 @@ import {
   where,
 } from 'firebase/firestore';
 import { firebaseApp } from './firebase-app.ts';
-import { localClouds } from './local-clouds.ts';
+import { endRequestsInTime } from './document-requests.ts';
+import { localPorts } from './local-clouds.ts';
 import { auth } from './firebase-auth.ts'; // requests carry the signed-in user's token
 
 // Its warnings hold what it failed to write: passwords, codes and push tokens would stand in the console.
 setLogLevel('error');
 
-const local = await localClouds();
+endRequestsInTime();
+const local = localPorts();
 // Otherwise it would keep every record until the app is closed: with the codes and passwords in it, and for whoever signs in next.
 const localCache = memoryLocalCache({ garbageCollector: memoryEagerGarbageCollector() });
 export const store = initializeFirestore(firebaseApp, { localCache, ignoreUndefinedProperties: true });

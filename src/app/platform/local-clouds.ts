@@ -24,6 +24,12 @@ export function localClouds(): Promise<LocalClouds | undefined> {
     }));
 }
 
+/** For modules that may not wait while they load: whoever loads them has waited for `localClouds()`. */
+export function localPorts(): LocalClouds | undefined {
+  if (SETTINGS.localClouds && !known) throw new Error('Nobody has waited for the local clouds');
+  return known;
+}
+
 /** Where an outside address is really reached: itself, or its stand-in on this machine. For requests and pictures. */
 export function outsideAddress(address: string): string {
   return known ? address.replace(/^(?:https|wss):\/\/([^/?#]+)/, `http://localhost:${known.clouds}/$1`) : address;

@@ -1,5 +1,5 @@
 // Google's and Apple's account choosers of the phone. Loaded when somebody signs in with one of them.
-import { SocialLogin } from '@capgo/capacitor-social-login';
+import { SocialLogin, type InitializeOptions } from '@capgo/capacitor-social-login';
 import { Capacitor } from '@capacitor/core';
 import { identityOf } from './identity-token.ts';
 import type { ProviderReply } from './provider-sign-in.ts';
@@ -7,10 +7,18 @@ import { SETTINGS } from './settings.ts';
 
 const { webClientId, iosClientId } = SETTINGS.firebaseConfig;
 const isIos = Capacitor.getPlatform() === 'ios';
-await SocialLogin.initialize({
+const options: InitializeOptions = {
   google: { webClientId, ...(iosClientId && { iOSClientId: iosClientId, iOSServerClientId: webClientId }) },
   ...(isIos && { apple: {} }),
-});
+};
+let begun: Promise<void> | undefined;
+
+function begin(): Promise<void> {
+  return (begun ??= SocialLogin.initialize(options).catch(error => {
+    begun = undefined;
+    throw error;
+  }));
+}
 
 export async function google(): Promise<ProviderReply | undefined> {
   await forget(); // or the last account is taken again without a question
@@ -22,6 +30,7 @@ export async function google(): Promise<ProviderReply | undefined> {
 }
 
 export async function apple(): Promise<ProviderReply | undefined> {
+  await begin();
   const result = await unlessClosed(SocialLogin.login({ provider: 'apple', options: { scopes: ['name', 'email'] } }).then(login => login.result));
   if (!result) return undefined;
   if (!result.idToken) throw new Error('Apple sent no ID token');
@@ -38,6 +47,7 @@ export async function apple(): Promise<ProviderReply | undefined> {
 
 /** Fails quietly when nobody had signed in. */
 export async function forget(): Promise<void> {
+  await begin();
   await SocialLogin.logout({ provider: 'google' }).catch(() => undefined);
 }
 
