@@ -2,13 +2,7 @@
 import { choose, expect, openPage, test, toast } from './journey.ts';
 
 const PAGE = '<!doctype html><title>Sign in to the Wi-Fi</title>';
-const BAD_ANSWERS = [
-  { status: 502, body: PAGE },
-  { status: 503, body: PAGE },
-  { status: 502, body: '' },
-  { status: 200, body: PAGE },
-  { delay: 600_000 },
-];
+const BAD_ANSWERS = [{ status: 502, body: PAGE }, { status: 503, body: PAGE }, { status: 502, body: '' }, { status: 200, body: PAGE }, { delay: 600_000 }];
 
 for (const step of [':batchGet', ':commit']) {
   test(`after a bad answer at ${step} an alert for help still arrives by itself, and every page reads again`, async ({ context, page, clouds }) => {
