@@ -153,7 +153,7 @@ describe('the cards of a Crow panel', () => {
     const page = await open('Home-crow-aabb');
     expect(textOf(page, 'app-outputs-card ion-item')).toBe('Garden lightsNo signal');
     const circle = find(page, 'app-smart-locks-card button.arm-circle');
-    const touch = (type: string) => circle.dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true, button: 0 }));
+    const touch = (type: string) => circle.dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true, button: 0, pressure: 0.5 }));
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const hold = async (milliseconds: number) => {
       touch('pointerdown');

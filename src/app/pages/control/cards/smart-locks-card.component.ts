@@ -47,7 +47,8 @@ export class SmartLocksCardComponent {
     this.progress.set(undefined);
   }
 
-  private async turn(lock: Output): Promise<void> {
+  protected async turn(lock: Output): Promise<void> {
+    if (this.busy().has(lock.id)) return;
     const isLocking = !lock.isOn;
     this.progress.set(undefined);
     this.busy.update(ids => new Set(ids).add(lock.id));
