@@ -17,6 +17,7 @@ const config: CapacitorConfig = {
   // Swift takes packages by the names of their folders, and several are called "messaging".
   experimental: { ios: { spm: { packageOptions: { '@capacitor-firebase/messaging': { symlink: true } } } } },
   plugins: {
+    ...own.plugins,
     // The app takes the splash screen away when its first page stands. Should it never start, what is behind must show by itself.
     SplashScreen: { launchShowDuration: 10_000 },
     // Light signs on the dark bars of all brands.

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test, type Clouds } from './journey.ts';
+import { circle, expect, hold, signIn, test, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const CABIN = 'C4B1N0';
@@ -13,17 +13,9 @@ async function open(page: Page, system: string): Promise<void> {
 
 const state = (page: Page) => page.locator('.state-line');
 const area = (page: Page, name: string) => page.locator('.area-chips').getByRole('button', { name });
-const circle = (page: Page, name: string) => page.locator('.arm-row').getByRole('button', { name, exact: true });
 /** What a phone does when the app comes back from the background. */
 const comeBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
 const areasOf = async (clouds: Clouds) => Object.values<{ state: string }>((await clouds.state()).crow.panels[HOME].areas).map(({ state }) => state);
-
-async function hold(page: Page, name: string): Promise<void> {
-  await circle(page, name).hover();
-  await page.mouse.down();
-  await page.waitForTimeout(900);
-  await page.mouse.up();
-}
 
 test('a held circle arms the area, and the page says so when the panel does', async ({ page, clouds }) => {
   await open(page, 'Home');

@@ -272,3 +272,33 @@ test('one helps, the other reads who; an ended call stays ended, and a logout en
   await anna.waitForTimeout(4000);
   expect(await records(clouds, 'Locations')).toHaveLength(positions);
 });
+
+test('a call from a pocket is followed, also after a reload; where the phone allows that only while the app is open, people read it', async ({
+  context,
+  clouds,
+}) => {
+  const phone = { native: 'android', app: { name: 'Home', packageName: 'com.example.home', versionNumber: '3.0.0', versionCode: '7' } };
+  await context.addInitScript(phone => (localStorage['simulated-phone'] ??= JSON.stringify(phone)), phone);
+  const anna = await open(context, 'anna');
+  const become = (change: object) =>
+    anna.evaluate(change => (localStorage['simulated-phone'] = JSON.stringify({ ...JSON.parse(localStorage['simulated-phone']), ...change })), change);
+  const limited = anna.getByText('Your group sees you only while the app is open.');
+  const isKnownAt = async (latitude: number) => (await records(clouds, 'Locations')).some(place => place.latitude === latitude);
+
+  await become({ isLocationOff: true });
+  await press(anna, 'I need assistance now!');
+  await expect(limited).toBeVisible();
+  await expect.poll(() => isKnownAt(STORTORGET.latitude), { timeout: 20_000 }).toBe(true); // by the app itself
+  await expect(limited).toBeVisible();
+  await become({ isLocationOff: false });
+  await expect(limited).toHaveCount(0, { timeout: 30_000 });
+
+  await anna.reload();
+  await expect(anna.getByText('Nobody has answered yet')).toBeVisible();
+  await expect.poll(() => anna.evaluate(() => JSON.parse(localStorage['simulated-phone']).isWatched)).toBe(true);
+  await anna.evaluate(() => (navigator.geolocation.getCurrentPosition = () => undefined)); // in a pocket only the phone tells, by itself
+  await context.setGeolocation({ ...STORTORGET, latitude: 59.9128 });
+  await expect.poll(() => isKnownAt(59.9128)).toBe(true);
+  await press(anna, 'End session');
+  await expect.poll(() => anna.evaluate(() => JSON.parse(localStorage['simulated-phone']).isWatched)).toBe(false);
+});

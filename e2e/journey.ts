@@ -212,6 +212,16 @@ export async function choose(page: Page, entry: string): Promise<void> {
   await page.getByRole('navigation').getByRole('link', { name: entry, exact: true }).click();
 }
 
+/** One of the round buttons that arm and disarm. */
+export const circle = (page: Page, name: string) => page.locator('.arm-row').getByRole('button', { name, exact: true });
+
+export async function hold(page: Page, name: string): Promise<void> {
+  await circle(page, name).hover();
+  await page.mouse.down();
+  await page.waitForTimeout(900);
+  await page.mouse.up();
+}
+
 /** For `page.route`: the cloud does what was asked, and nobody hears of it. */
 export async function loseAnswer(route: Route): Promise<void> {
   await route.fetch();

@@ -1,6 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
-import { PASSWORD, choose, expect, loseAnswers, openPage, signIn, test, toast, type Clouds } from './journey.ts';
+import { PASSWORD, choose, expect, hold, loseAnswers, openPage, signIn, test, toast, type Clouds } from './journey.ts';
 
 const DAY = 24 * 3600_000;
 const HOME = '001D94061A01';
@@ -24,13 +24,6 @@ async function inviteToHub(page: Page, what: string, email: string): Promise<voi
   await page.getByRole('button', { name: what }).click();
   await page.getByRole('alertdialog').getByRole('textbox').fill(email);
   await page.getByRole('alertdialog').getByRole('button', { name: 'Send' }).click();
-}
-
-async function hold(page: Page, name: string): Promise<void> {
-  await page.locator('.arm-row').getByRole('button', { name, exact: true }).hover();
-  await page.mouse.down();
-  await page.waitForTimeout(900);
-  await page.mouse.up();
 }
 
 test.describe.configure({ timeout: 180_000 }); // several phones each

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { PASSWORD, expect, signIn, test, type Clouds } from './journey.ts';
+import { PASSWORD, choose, expect, hold, signIn, test, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const ADDRESS = '/widget-select?widgetId=12&email=anna%40example.com&password=Widget-4711';
@@ -58,7 +58,7 @@ test('a widget is bound to an area, after the sign-in and though the cloud is aw
   expect(JSON.stringify([await clouds.state(), await clouds.requests()])).not.toContain('Widget-4711');
 });
 
-test('an update is offered once the home is in view, and installed when nobody looks', async ({ page, clouds }) => {
+test('an update is offered once the home is in view, and installed when people leave from there, and nothing goes on', async ({ page, clouds, context }) => {
   await become(page, { update: { versionCode: '8' } });
   const questions: string[] = [];
   page.on('dialog', async dialog => {
@@ -75,12 +75,41 @@ test('an update is offered once the home is in view, and installed when nobody l
   await signIn(page);
   await expect.poll(() => logged(clouds, 'UPDATE_ACCEPTED')).toHaveLength(1);
   expect(questions).toHaveLength(2);
-  expect((await phone(page)).update.isInstalled).toBeUndefined();
-  await page.evaluate(() => {
-    Object.defineProperty(document, 'visibilityState', { get: () => 'hidden' });
-    document.dispatchEvent(new Event('visibilitychange'));
-  });
-  await expect.poll(async () => (await phone(page)).update.isInstalled).toBe(true);
+  const isInstalled = async () => {
+    await page.evaluate(() => {
+      for (const state of ['hidden', 'visible']) {
+        Object.defineProperty(document, 'visibilityState', { configurable: true, get: () => state });
+        document.dispatchEvent(new Event('visibilitychange'));
+      }
+    });
+    return !!(await phone(page)).update.isInstalled;
+  };
+  const state = page.locator('.state-line');
+
+  await expect(state).toContainText('Disarmed');
+  await hold(page, 'Arm');
+  await expect(page.getByRole('button', { name: 'Abort' })).toBeVisible();
+  expect(await isInstalled()).toBe(false); // people leave the house, and watch the countdown on the way
+  await page.getByRole('button', { name: 'Abort' }).click();
+  await expect(page.getByRole('button', { name: 'Abort' })).toBeHidden();
+
+  await context.grantPermissions(['geolocation']);
+  await context.setGeolocation({ latitude: 59.9127, longitude: 10.7461 });
+  await choose(page, 'Zadazo Ra Zeru');
+  await page.getByRole('button', { name: 'OK' }).click();
+  expect(await isInstalled()).toBe(false); // from another page
+  await page.getByRole('button', { name: 'I need assistance now!' }).click();
+  await expect(page.getByRole('button', { name: 'End session' })).toBeVisible();
+  await choose(page, 'Control');
+  await expect(state).toContainText('Disarmed');
+  expect(await isInstalled()).toBe(false); // somebody is called for help
+  await choose(page, 'Zadazo Ra Zeru');
+  await page.getByRole('button', { name: 'End session' }).click();
+  await expect(page.getByRole('button', { name: 'End session' })).toHaveCount(0);
+
+  await choose(page, 'Control');
+  await expect(state).toContainText('Disarmed');
+  await expect.poll(isInstalled).toBe(true);
 });
 
 test('a lost connection is told once, a short break not at all', async ({ page, clouds }) => {

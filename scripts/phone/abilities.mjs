@@ -14,6 +14,21 @@
 
 import { doorbell } from './doorbell.mjs';
 
+/** Android's names for the languages. */
+const FOLDERS = { en: 'values', hu: 'values-hu', no: 'values-nb', se: 'values-sv' };
+
+/** Texts of the project that a plugin takes by their names, in the four languages or the same for all. */
+const strings = texts =>
+  Object.fromEntries(
+    Object.entries(FOLDERS).map(([language, folder]) => {
+      const lines = Object.entries(texts).flatMap(([name, text]) => {
+        const value = text[language] ?? (language === 'en' && text);
+        return value ? [`    <string name="${name}"${text === value ? ' translatable="false"' : ''}>${value}</string>`] : [];
+      });
+      return [`app/src/main/res/${folder}/plugins.xml`, ['<?xml version="1.0" encoding="utf-8"?>', '<resources>', ...lines, '</resources>', ''].join('\n')];
+    }),
+  );
+
 export const abilities = ({ firebaseConfig, phone }) => [
   {
     name: 'scanning codes, and a picture for the profile',
@@ -51,6 +66,15 @@ export const abilities = ({ firebaseConfig, phone }) => [
     android: {
       permissions: ['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION', 'FOREGROUND_SERVICE', 'FOREGROUND_SERVICE_LOCATION'],
       hardware: ['location', 'location.gps', 'location.network'],
+      files: strings({
+        capacitor_background_geolocation_notification_icon: 'drawable/sign',
+        capacitor_background_geolocation_notification_channel_name: {
+          en: 'Position for your group',
+          hu: 'Helyzet a csoportjának',
+          no: 'Posisjon for gruppen din',
+          se: 'Position för din grupp',
+        },
+      }),
     },
     ios: { asks: ['NSLocationWhenInUseUsageDescription', 'NSLocationAlwaysAndWhenInUseUsageDescription'], backgroundModes: ['location'] },
     reason: {
@@ -92,4 +116,29 @@ const APP_DELEGATE = `    func application(_ application: UIApplication, didRegi
 
     func application(_ application: UIApplication, didReceiveRemoteNotification userInfo: [AnyHashable: Any], fetchCompletionHandler completionHandler: @escaping (UIBackgroundFetchResult) -> Void) {
         NotificationCenter.default.post(name: Notification.Name("didReceiveRemoteNotification"), object: completionHandler, userInfo: userInfo)
-    }`;
+    }
+
+    /// Keeps the tap that starts the app until the web view stands, and with it the delegate that tells the page.
+    private final class FirstTap: NSObject, UNUserNotificationCenterDelegate {
+        private var tap: UNNotificationResponse?
+
+        override init() {
+            super.init()
+            UNUserNotificationCenter.current().delegate = self
+            NotificationCenter.default.addObserver(self, selector: #selector(handOn), name: .capacitorViewDidAppear, object: nil)
+        }
+
+        func userNotificationCenter(_ center: UNUserNotificationCenter, didReceive response: UNNotificationResponse, withCompletionHandler completionHandler: @escaping () -> Void) {
+            tap = response
+            completionHandler()
+        }
+
+        @objc private func handOn() {
+            guard let response = tap else { return }
+            tap = nil
+            let center = UNUserNotificationCenter.current()
+            center.delegate?.userNotificationCenter?(center, didReceive: response, withCompletionHandler: {})
+        }
+    }
+
+    private let firstTap = FirstTap()`;

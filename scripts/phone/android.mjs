@@ -24,9 +24,35 @@ const SPLASH = `<?xml version="1.0" encoding="utf-8"?>
 `;
 const DENSITIES = { mdpi: 1, hdpi: 1.5, xhdpi: 2, xxhdpi: 3, xxxhdpi: 4 };
 
+const ACTIVITY = {
+  'import android.os.Bundle;\n': 'import android.content.Intent;\nimport android.os.Bundle;\n',
+  'import com.getcapacitor.BridgeActivity;\n': `import com.getcapacitor.BridgeActivity;
+import com.getcapacitor.PluginHandle;
+import ee.forgr.capacitor.social.login.SocialLoginPlugin;
+`,
+  '        super.onCreate(savedInstanceState);\n': `        // Opened from "Recent", the app gets the intent of its first start again: a message that was tapped hours ago.
+        boolean isOld = savedInstanceState != null || (getIntent().getFlags() & Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) != 0;
+        if (isOld) setIntent(new Intent(Intent.ACTION_MAIN));
+        super.onCreate(savedInstanceState);
+`,
+  '        EdgeToEdge.enable(this);\n    }\n': `        EdgeToEdge.enable(this);
+    }
+
+    /** When Google asks for consent, only this class hears the answer. */
+    @Override
+    protected void onActivityResult(int requestCode, int resultCode, Intent data) {
+        super.onActivityResult(requestCode, resultCode, data);
+        PluginHandle login = getBridge().getPlugin("SocialLogin"); // it knows its own request codes
+        if (login != null) ((SocialLoginPlugin) login.getInstance()).handleGoogleLoginIntent(requestCode, data);
+    }
+`,
+};
+
 export function finishAndroid(folder, { version, phone }, rows, art) {
   const main = join(folder, 'app/src/main');
   edit(join(folder, 'app/build.gradle'), { 'versionCode 1\n': `versionCode ${phone.build}\n`, 'versionName "1.0"': `versionName "${version}"` });
+
+  edit(join(main, 'java', ...phone.id.split('.'), 'MainActivity.java'), ACTIVITY);
 
   const wants = rows.flatMap(({ android }) => android ?? []);
   const all = member => [...new Set(wants.flatMap(want => want[member] ?? []))];

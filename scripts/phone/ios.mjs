@@ -29,7 +29,12 @@ export function finishIos(folder, { version, phone }, rows, art) {
   writeFileSync(join(app, ENTITLEMENTS), plist.build(merge('entitlements')));
 
   const delegate = 'class AppDelegate: NSObject, UIApplicationDelegate {\n';
-  edit(join(app, 'AppDelegate.swift'), { [delegate]: delegate + wants.map(want => (want.appDelegate ? `${want.appDelegate.trimEnd()}\n\n` : '')).join('') });
+  edit(join(app, 'AppDelegate.swift'), {
+    'import UIKit\n': 'import UIKit\nimport UserNotifications\n',
+    [delegate]: delegate + wants.map(want => (want.appDelegate ? `${want.appDelegate.trimEnd()}\n\n` : '')).join(''),
+    // A reading may otherwise be answered from the cache, and replies would stay on the phone's disk.
+    '        return true\n': '        URLCache.shared.memoryCapacity = 0\n        URLCache.shared.diskCapacity = 0\n        return true\n',
+  });
 
   const files = { [REASONS]: JSON.stringify(catalogue(questions), null, 2), ...merge('files') };
   for (const [path, content] of Object.entries(files)) create(join(app, path), content);

@@ -84,6 +84,11 @@ test('The project for Android holds the brand, its numbers and what the app may 
   assert.equal(read('app/ring.json'), '{}');
   assert.match(read('app/google-services.json'), /com\.example\.pelmor/);
   assert.match(read('app/src/main/res/raw/doorbell.wav'), /^RIFF/);
+  const activity = read('app/src/main/java/com/example/pelmor/MainActivity.java');
+  assert.match(activity, /setIntent\(.*\n        super\.onCreate\(savedInstanceState\);/);
+  assert.match(activity, /import ee\.forgr[^]*handleGoogleLoginIntent\(requestCode, data\);\n    \}\n\}/);
+  const texts = folder => [...xml(`res/${folder}/plugins.xml`).querySelectorAll('string')].map(({ textContent }) => textContent);
+  assert.deepEqual([texts('values'), texts('values-sv')], [['drawable/sign', 'Position for your group'], ['Position för din grupp']]);
   // The page that asks for an update is there, and so is the app.
   const { server } = JSON.parse(read('app/src/main/assets/capacitor.config.json'));
   for (const page of ['index.html', server.errorPath]) assert.ok(read(`app/src/main/assets/public/${page}`).includes('<html'), page);
@@ -99,7 +104,7 @@ test('The project for iPhones holds the brand, its numbers and what the app may 
   assert.deepEqual(info.UIBackgroundModes, ['location', 'remote-notification', 'audio']);
   assert.match(
     read('App/App/AppDelegate.swift'),
-    /class AppDelegate: .* \{\n    func application\([^]*\n    \}\n\n    func ring\(\) \{\}\n\n    func application\(/,
+    /class AppDelegate: .* \{\n    func application\([^]*\n    private let firstTap = FirstTap\(\)\n\n    func ring\(\) \{\}\n\n    func application\(/,
   );
   const { strings } = JSON.parse(read('App/App/InfoPlist.xcstrings'));
   assert.deepEqual(Object.keys(strings), [
@@ -114,6 +119,9 @@ test('The project for iPhones holds the brand, its numbers and what the app may 
     assert.deepEqual(Object.keys(localizations), ['en', 'hu', 'nb', 'sv']);
     assert.equal(localizations.en.stringUnit.value, info[key]);
   }
+
+  const { plugins } = JSON.parse(read('App/App/capacitor.config.json'));
+  assert.deepEqual(plugins.StatusBar, { overlaysWebView: false, style: 'DARK', backgroundColor: '#0a4650' });
 
   const project = xcode.project(join(root, FOLDER, 'ios/App/App.xcodeproj/project.pbxproj')).parseSync();
   for (const build of ['Debug', 'Release']) {

@@ -34,9 +34,12 @@ export function makeProject(platform, settings, { folder = platform, rows = abil
   const { finish, ...kind } = KINDS[platform];
   const unfinished = `${folder}.new`; // beside it, because the project refers to node_modules by its place
   rmSync(join(root, unfinished), { recursive: true, force: true });
-  addPlatform(platform, { appId: settings.phone.id, appName: settings.phone.name, [platform]: { path: unfinished } });
+  const art = artOf(settings.brand);
+  // Whenever an iPhone's page appears again, as after the camera, the bar goes back to these.
+  const plugins = { StatusBar: { overlaysWebView: false, style: 'DARK', backgroundColor: art.ground } };
+  addPlatform(platform, { appId: settings.phone.id, appName: settings.phone.name, [platform]: { path: unfinished }, plugins });
   checkPlatform(join(root, unfinished), kind, settings.phone);
-  finish(join(root, unfinished), settings, rows, artOf(settings.brand));
+  finish(join(root, unfinished), settings, rows, art);
   edit(join(root, unfinished, kind.config), { [`"${unfinished}"`]: `"${folder}"` });
   rmSync(join(root, folder), { recursive: true, force: true });
   renameSync(join(root, unfinished), join(root, folder));

@@ -98,6 +98,11 @@ export class Freshness {
     inject(DestroyRef).onDestroy(() => this.orders.delete(isRunning));
   }
 
+  /** Also the time that people have to leave. */
+  hasOrders(): boolean {
+    return [...this.orders].some(isRunning => isRunning());
+  }
+
   isOld(time: number): boolean {
     return time < Math.max(this.back, Date.now() - LEFT_OPEN - 2 * STEP); // until then the new answer may come unnoticed
   }
@@ -136,6 +141,6 @@ export class Freshness {
   }
 
   private isDisturbed(): boolean {
-    return [...this.orders].some(isRunning => isRunning()) || !!document.querySelector(FORM) || !!document.activeElement?.matches(FIELD);
+    return this.hasOrders() || !!document.querySelector(FORM) || !!document.activeElement?.matches(FIELD);
   }
 }

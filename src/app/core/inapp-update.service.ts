@@ -1,15 +1,23 @@
 import { Injectable, inject } from '@angular/core';
 import { AppUpdate } from '#platform/app-update';
+import { CameraPhone } from '#platform/camera-phone';
 import { Device } from '#platform/device';
+import { Positions } from '#platform/positions';
 import { AppLog } from './app-log.ts';
+import { Freshness } from './freshness.ts';
 import { LoggerService } from './logger.service.ts';
+import { Overlays } from './overlays.ts';
 
 /** Offers people newer versions of the app, where the phone's store can. */
 @Injectable({ providedIn: 'root' })
 export class InappUpdateService {
+  private readonly cameras = inject(CameraPhone);
   private readonly device = inject(Device);
+  private readonly freshness = inject(Freshness);
   private readonly log = inject(AppLog);
   private readonly logger = inject(LoggerService);
+  private readonly overlays = inject(Overlays);
+  private readonly positions = inject(Positions);
   private readonly updates = inject(AppUpdate);
   /** Who declines may be in a hurry to disarm: the next start of the app asks again. */
   private hasAsked = false;
@@ -19,14 +27,23 @@ export class InappUpdateService {
     const current = this.log.appData?.versionCode;
     if (this.device.platform !== 'android' || !current) return;
     try {
-      const update = await this.updates.offered();
+      const update = await this.updates.offered(this.mayEnd);
       if (!update) return;
       void this.log.add('UPDATE_AVAILABLE', { current, update });
       if (this.hasAsked) return;
       this.hasAsked = true;
-      void this.log.add((await this.updates.start()) || 'UPDATE_NOT_STARTED', { current, update });
+      void this.log.add((await this.updates.start(this.mayEnd)) || 'UPDATE_NOT_STARTED', { current, update });
     } catch (error) {
       void this.logger.handleError(error);
     }
   }
+
+  /** An update ends the app. So it waits until people leave it from the control page, and cut off nothing that goes on. */
+  private readonly mayEnd = (): boolean =>
+    location.pathname.endsWith('/control') &&
+    !document.querySelector('ion-modal:not(.overlay-hidden)') &&
+    !this.overlays.isPageBlocked() &&
+    !this.freshness.hasOrders() &&
+    !this.positions.isFollowed &&
+    !this.cameras.screens;
 }

@@ -14,6 +14,12 @@ export class WidgetRequest {
   waiting?: Partial<GivenByWidget> | undefined;
 }
 
+/** Where an address leads that opened the app; undefined for all but the widget's. Google's way back comes here, too. */
+export function pathOfWidget(address: string): string | undefined {
+  const { pathname, search } = URL.parse(address) ?? {};
+  return pathname?.endsWith('/widget-select') ? `/widget-select${search}` : undefined;
+}
+
 /** The address loses it before anything else reads that. */
 export const takesWidgetRequest: CanActivateFn = ({ queryParams }) => {
   if (!Object.keys(queryParams).length) return true;

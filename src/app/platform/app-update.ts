@@ -13,26 +13,41 @@ const ANSWERS: readonly string[] = ['UPDATE_ACCEPTED', 'UPDATE_CANCELED', 'UPDAT
 @Injectable({ providedIn: 'root' })
 export class AppUpdate {
   private plugin?: Promise<{ updates: UpdatePlugin }>;
+  private isWaiting = false;
 
-  /** The number of the newer version; undefined when there is none. */
-  async offered(): Promise<string | undefined> {
+  /** The number of the newer version; undefined when there is none. `mayEnd`: asked before an update ends the app. */
+  async offered(mayEnd: () => boolean): Promise<string | undefined> {
     const { updates } = await (this.plugin ??= load());
     const { updateAvailability, flexibleUpdateAllowed, availableVersionCode, installStatus } = await updates.getAppUpdateInfo();
-    if (installStatus === DOWNLOADED) installUnseen(updates);
+    if (installStatus === DOWNLOADED) this.installUnseen(updates, mayEnd);
     return updateAvailability === AVAILABLE && flexibleUpdateAllowed ? availableVersionCode : undefined;
   }
 
   /** Shows the offer, and tells what became of it; false when it couldn't be shown. The download disturbs nobody. */
-  async start(): Promise<string | false> {
+  async start(mayEnd: () => boolean): Promise<string | false> {
     const { updates } = await (this.plugin ??= load());
     const listener = await updates.addListener('onFlexibleUpdateStateChange', ({ installStatus }) => {
       if (installStatus !== DOWNLOADED) return;
       void listener.remove();
-      installUnseen(updates);
+      this.installUnseen(updates, mayEnd);
     });
     const { code } = await updates.startFlexibleUpdate();
     if (code !== 0) void listener.remove();
     return ANSWERS[code] ?? false;
+  }
+
+  /** Never while somebody looks at the app, and may want to disarm. */
+  private installUnseen(updates: UpdatePlugin, mayEnd: () => boolean): void {
+    if (this.isWaiting) return;
+    this.isWaiting = true;
+    const install = () => {
+      if (document.visibilityState === 'visible' || !mayEnd()) return;
+      document.removeEventListener('visibilitychange', install);
+      this.isWaiting = false;
+      updates.completeFlexibleUpdate().catch(() => undefined); // it is offered again
+    };
+    document.addEventListener('visibilitychange', install);
+    install();
   }
 }
 
@@ -40,15 +55,4 @@ export class AppUpdate {
 async function load(): Promise<{ updates: UpdatePlugin }> {
   if (!Capacitor.isNativePlatform()) return { updates: (await import('./simulated-update.ts')).simulatedUpdates };
   return { updates: (await import('@capawesome/capacitor-app-update')).AppUpdate };
-}
-
-/** It ends the app: never while somebody looks at it, and may want to disarm. */
-function installUnseen(updates: UpdatePlugin): void {
-  const install = () => {
-    if (document.visibilityState === 'visible') return;
-    document.removeEventListener('visibilitychange', install);
-    updates.completeFlexibleUpdate().catch(() => undefined); // it is offered again
-  };
-  document.addEventListener('visibilitychange', install);
-  install();
 }

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { Observable, defer, map, switchMap } from 'rxjs';
+import { forgetCookies } from './cookies.ts';
 import type { User } from './firebase-auth.ts';
 import { localClouds } from './local-clouds.ts';
 
@@ -65,16 +66,19 @@ export class BackendAuth {
 
   async signIn(email: string, password: string): Promise<BackendUser> {
     const { auth, signInWithEmailAndPassword } = await load();
+    await forgetCookies();
     return toUser((await signInWithEmailAndPassword(auth, email, password)).user);
   }
 
   async register(email: string, password: string): Promise<BackendUser> {
     const { auth, createUserWithEmailAndPassword } = await load();
+    await forgetCookies();
     return toUser((await createUserWithEmailAndPassword(auth, email, password)).user);
   }
 
   async signInWithProvider(provider: string, idToken: string, accessToken?: string): Promise<BackendUser> {
     const { auth, credentialOf, signInWithCredential } = await load();
+    await forgetCookies();
     return toUser((await signInWithCredential(auth, credentialOf(provider, idToken, accessToken))).user);
   }
 

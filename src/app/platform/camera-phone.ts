@@ -56,6 +56,9 @@ export const NO_CAMERAS: PhoneCameras = {
 export class CameraPhone {
   private readonly injector = inject(Injector);
 
+  /** How many of the plugin's own screens cover the app: people haven't left it. */
+  screens = 0;
+
   /** Live pictures can be shown. */
   readonly canPlay = signal(!!SETTINGS.localClouds);
   private readonly plugin = this.findPlugin();

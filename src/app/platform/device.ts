@@ -68,6 +68,11 @@ export class Device {
     if (Capacitor.isNativePlatform()) void import('@capacitor/app').then(({ App }) => App.addListener('backButton', () => undefined));
   }
 
+  /** Tells each address that the app was opened with, also the one that started it. */
+  onAddress(opened: (address: string) => void): void {
+    if (Capacitor.isNativePlatform()) void import('@capacitor/app').then(({ App }) => App.addListener('appUrlOpen', ({ url }) => opened(url)));
+  }
+
   /** False where only people can close it: in a browser and on an iPhone. */
   async closeApp(): Promise<boolean> {
     if (this.platform !== 'android') return false;

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Device } from './device.ts';
-import { Http, HttpFailure, type HttpRequest } from './http.ts';
+import { valueOfReply } from './http-request.ts';
+import { Http, HttpFailure, textOfPlugin, type HttpRequest } from './http.ts';
 
 const secret = { method: 'GET', address: 'https://cloud.example.com/panels?user_code=1234', headers: { Authorization: 'Bearer secret' } } as const;
 
@@ -49,6 +50,29 @@ describe.each([
     expect(failure).toBeInstanceOf(HttpFailure);
     expect([failure.status, failure.error]).toEqual([status, error]);
     expect(failure.message + JSON.stringify(failure)).not.toMatch(/secret|1234|example\.com/);
+  });
+});
+
+describe('what a phone’s plugin makes of a reply', () => {
+  const JSON_TYPE = { 'Content-Type': 'application/json; charset=utf-8' };
+  const HTML = { 'content-type': 'text/html' };
+  it.each<[string, number, Record<string, string>, unknown, unknown]>([
+    ['an empty one that is called JSON, on an iPhone', 200, JSON_TYPE, 'Az adatok nem olvashatók, mert hiányoznak.', undefined],
+    ['an empty one with its length', 200, { ...JSON_TYPE, 'content-length': '0' }, '…', undefined],
+    ['an empty one without a type', 200, {}, '', undefined],
+    ['a bare text without its quotes', 202, JSON_TYPE, 'OK', undefined],
+    ['a record', 200, JSON_TYPE, { state: 'armed' }, { state: 'armed' }],
+    ['a number', 200, JSON_TYPE, 0, 0],
+    ['no', 200, JSON_TYPE, false, false],
+    ['a record that nobody calls JSON', 200, { 'Content-Type': 'text/plain' }, '{"state":"armed"}', { state: 'armed' }],
+  ])('%s', (_, status, headers, data, value) => expect(valueOfReply(status, textOfPlugin(status, headers, data))).toEqual(value));
+
+  it.each<[string, number, Record<string, string>, unknown, unknown]>([
+    ['the page of a hotel', 200, HTML, '<html>Pay</html>', '<html>Pay</html>'],
+    ['a refusal’s bare text', 400, JSON_TYPE, 'Wrong credentials provided to CP', 'Wrong credentials provided to CP'],
+    ['a refusal’s record', 403, JSON_TYPE, { detail: 'No' }, { detail: 'No' }],
+  ])('%s fails, and keeps its words', (_, status, headers, data, error) => {
+    expect(() => valueOfReply(status, textOfPlugin(status, headers, data))).toThrow(expect.objectContaining({ status, error }));
   });
 });
 

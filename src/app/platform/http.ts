@@ -88,10 +88,19 @@ async function sendNative(request: HttpRequest, timeout: number): Promise<Reply>
     webFetchExtra: { cache: 'no-store' },
     ...(await nativeBody(request)),
   });
-  // The plugin parses what is called JSON, and makes up a text when an empty reply is.
-  const length = Object.entries(headers ?? {}).find(([name]) => name.toLowerCase() === 'content-length')?.[1];
-  const isEmpty = status === 204 || length === '0' || data === undefined || data === null;
-  return { status, text: isEmpty ? '' : typeof data === 'string' ? data : JSON.stringify(data) };
+  return { status, text: textOfPlugin(status, headers ?? {}, data) };
+}
+
+/**
+ * The plugin parses what is called JSON. Of an empty reply an iPhone makes a sentence in its own language, and a bare text loses its
+ * quotes. No view wants a bare text, so both count as empty. A refusal keeps its text, which is searched for the clouds' words.
+ */
+export function textOfPlugin(status: number, headers: Record<string, string>, data: unknown): string {
+  const header = (wanted: string) => Object.entries(headers).find(([name]) => name.toLowerCase() === wanted)?.[1];
+  const isAccepted = status >= 200 && status <= 299;
+  if (status === 204 || header('content-length') === '0' || data === undefined || data === null) return '';
+  if (typeof data !== 'string') return JSON.stringify(data);
+  return isAccepted && header('content-type')?.includes('json') ? '' : data;
 }
 
 interface NativeBody {

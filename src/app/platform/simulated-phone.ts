@@ -21,6 +21,10 @@ export interface SimulatedPhone {
   openedBy?: Record<string, string> | undefined;
   /** A newer version of the app that the store offers. */
   update?: { versionCode: string; isInstalled?: boolean };
+  /** It tells the app its positions, also in a pocket. */
+  isWatched?: boolean;
+  /** The user has switched off the location, or allows only the approximate one. */
+  isLocationOff?: boolean;
   /** What the app gave a widget of the home screen. */
   widget?: string;
 }

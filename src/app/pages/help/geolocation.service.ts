@@ -29,6 +29,9 @@ export class GeolocationService {
   /** Why there is no new one. */
   readonly failure = signal<PositionFailure | undefined>(undefined);
 
+  /** In a pocket this phone tells none. */
+  readonly isLimited = signal(false);
+
   /** Those who follow the person don't get them for the time being. */
   readonly isUnsent = signal(false);
 
@@ -64,6 +67,7 @@ export class GeolocationService {
       notice,
       fix => this.logLocation(fix),
       failure => this.failure.set(failure),
+      isLimited => this.isLimited.set(isLimited),
     );
   }
 
@@ -79,6 +83,7 @@ export class GeolocationService {
     this.sessionId = undefined;
     this.waiting = undefined;
     this.isUnsent.set(false);
+    this.isLimited.set(false);
   }
 
   private logLocation({ time, ...place }: Fix): OwnPosition {

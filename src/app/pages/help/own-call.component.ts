@@ -33,7 +33,8 @@ export class OwnCallComponent {
   protected readonly unsentAlerts = computed(() => this.outbox.unsent().filter(({ message, state }) => message.type === 'alert' && state === 'late'));
   /** What the latest alert, or the call that is out, has to do without. */
   protected readonly missing = computed<TextKey | undefined>(() => {
-    const failure = this.geolocation.failure() ?? (this.geolocation.isUnsent() ? 'unsent' : undefined);
+    const { failure: unknown, isUnsent, isLimited } = this.geolocation;
+    const failure = unknown() ?? (isUnsent() ? 'unsent' : isLimited() ? 'limited' : undefined);
     const missing = this.assistance.mySessionActive() ? failure : this.outbox.missing();
     return missing && MISSING[missing];
   });
@@ -41,4 +42,10 @@ export class OwnCallComponent {
   protected readonly time = (iso: string) => shownTime(new Date(iso), 'HH:mm:ss');
 }
 
-const MISSING = { refused: 'POSITION_REFUSED', unknown: 'POSITION_UNKNOWN', picture: 'WITHOUT_PLACE_PICTURE', unsent: 'POSITION_NOT_SENT' } as const;
+const MISSING = {
+  refused: 'POSITION_REFUSED',
+  unknown: 'POSITION_UNKNOWN',
+  picture: 'WITHOUT_PLACE_PICTURE',
+  unsent: 'POSITION_NOT_SENT',
+  limited: 'POSITION_ONLY_OPEN',
+} as const;

@@ -79,7 +79,9 @@ class Caller {
   private async askPhone(operation: string, values: readonly unknown[]): Promise<unknown> {
     const cameras = await this.phone.cameras();
     const answer = cameras.call(operation, values).catch(text => Promise.reject(failureOf(text)));
-    return SCREENS.includes(operation) ? answer : within(PATIENCE, answer);
+    if (!SCREENS.includes(operation)) return within(PATIENCE, answer);
+    this.phone.screens++;
+    return answer.finally(() => this.phone.screens--);
   }
 
   private askPlatform(name: string, { takes, sends = takes, method = name, token, webToken = token, fixed }: Operation, values: readonly unknown[]) {
