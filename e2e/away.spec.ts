@@ -1,21 +1,8 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from './journey.ts';
+import { beAway, expect, signIn, test } from './journey.ts';
 
 const HOME = '001D94061A01';
 const CABIN = 'C4B1N0';
-
-/** The phone lies in a pocket for an hour, where no timer runs. */
-async function beAway(page: Page, happens: Promise<unknown>): Promise<void> {
-  const show = (state: string) =>
-    page.evaluate(state => {
-      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true });
-      document.dispatchEvent(new Event('visibilitychange'));
-    }, state);
-  await show('hidden');
-  await happens;
-  await page.clock.fastForward(3_600_000);
-  await show('visible');
-}
 
 async function open(page: Page, entry: string): Promise<void> {
   await page.getByRole('banner').getByRole('button', { name: 'menu' }).click();

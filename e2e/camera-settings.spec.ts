@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, openPage, test, type Clouds } from './journey.ts';
+import { expect, openPage, test, toast, type Clouds } from './journey.ts';
 
 const cameraOf = async (clouds: Clouds, name: string) => {
   const { devices } = (await clouds.state()).cameras;
@@ -73,6 +73,20 @@ test('people set up a camera, and find their settings again', async ({ page, clo
   await clouds.forward(10_000);
   await card.getByRole('button', { name: 'Update' }).click();
   await expect(card.getByText('0 B (0.0%)')).toBeVisible();
+});
+
+test('a camera that has fallen asleep is woken for its settings', async ({ page, clouds }) => {
+  await openPage(page, 'Home', 'Dahua devices');
+  const details = await openCamera(page, 'Living room');
+  await clouds.change({ cameras: { devices: { [LIVING_ROOM]: { status: 'sleep' } } } });
+  await openSetting(details, 'Timezone settings');
+  const zone = page.locator('app-device-timezone');
+  await expect(zone.getByText('Sleeping state')).toBeVisible();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await expect(zone.getByText('Amsterdam').last()).toBeVisible({ timeout: 20_000 });
+  await clouds.change({ cameras: { devices: { [LIVING_ROOM]: { status: 'sleep' } } } });
+  await save(zone);
+  await toast(page, 'Save success');
 });
 
 test('a plan that cannot be read cannot be emptied, and an update is followed to its end', async ({ page, clouds }) => {

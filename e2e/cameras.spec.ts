@@ -1,6 +1,6 @@
 // The IP cameras of "Home": what people see of them, and what they change. Doorbells have a file of their own.
 import type { Page } from '@playwright/test';
-import { choose, expect, openPage, pull, test, toast, type Clouds } from './journey.ts';
+import { beAway, choose, expect, openPage, pull, test, toast, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const [LIVING_ROOM, GARDEN, DOORBELL] = ['7A0C1LIV0001', '7A0C2YRD0002', '7A0C3BEL0003'];
@@ -52,6 +52,36 @@ test('people see their cameras at once, then a picture of each, and what happens
   expect(await viewers()).toBe(1);
   await close(page);
   await expect.poll(viewers).toBe(0);
+});
+
+test('a doorbell is woken each time that people come back, and by nobody in the night', async ({ page, clouds }) => {
+  const asked = async (method: string) => (await clouds.requests('cameras')).filter(({ path }) => path.endsWith(method)).length;
+  await page.clock.install();
+  await openPage(page, 'Home', 'Dahua devices');
+  const sign = card(page, 'Living room').getByLabel('Alarm');
+  await expect(sign).toBeVisible();
+  for (let visits = 1; visits <= 6; visits++) {
+    await expect(async () => {
+      await pass(page, clouds, 5000);
+      await expect(view(page, 'Front door')).toBeVisible({ timeout: 500 });
+    }).toPass();
+    await clouds.forward(200_000); // it falls asleep
+    if (visits < 6) await beAway(page);
+  }
+
+  const wakeUps = await asked('wakeUpDevice');
+  const nextReading = async () => {
+    const before = await asked('subAccountDeviceList');
+    await clouds.forward(8 * 3600_000);
+    await page.clock.fastForward(8 * 3600_000);
+    await page.clock.runFor(6000);
+    await expect.poll(() => asked('subAccountDeviceList')).toBeGreaterThan(before);
+  };
+  for (let readings = 0; readings < 3; readings++) await nextReading();
+  await expect(card(page, 'Front door')).toContainText('Sleeping state');
+  await expect(sign).toHaveCount(0); // another day
+  await page.clock.runFor(60_000);
+  expect(await asked('wakeUpDevice')).toBe(wakeUps);
 });
 
 test('what people change at a camera follows everywhere, and what others change comes with the next pull', async ({ page, clouds }) => {
@@ -106,8 +136,7 @@ test('what people change at a camera follows everywhere, and what others change 
   await button(page, 'Yes').click();
   await expect(card(page, 'Living room')).toContainText('Device offline');
   await clouds.forward(9000);
-  await pull(page, 200);
-  await expect(view(page, 'Living room')).toBeVisible();
+  await expect(view(page, 'Living room')).toBeVisible({ timeout: 20_000 }); // nobody pulls
 
   await card(page, 'Living room').getByRole('heading').click();
   await button(page, 'Delete').click();
@@ -133,6 +162,16 @@ test('people see what a camera has noticed, day by day, and the pictures that th
   await button(page, '-1 Day').click();
   await expect(alarms.filter({ hasText: 'Motion detected' })).toHaveCount(1);
   await expect(alarms.filter({ hasText: 'Human detected' })).toHaveCount(0);
+  const night = Math.floor(Date.now() / 1000) - 48 * 3600;
+  const busy = Array.from({ length: 75 }, (_, index) => ({ deviceId: LIVING_ROOM, channelId: '0', time: night - index, type: 1 }));
+  await clouds.change({ cameras: { alarms: busy } });
+  await button(page, '-1 Day').click();
+  await expect(alarms).toHaveCount(30);
+  await expect(async () => {
+    await alarms.last().scrollIntoViewIfNeeded();
+    await expect(alarms).toHaveCount(75, { timeout: 300 });
+  }).toPass();
+  await button(page, '+1 Day').click();
   await clouds.fail({ service: 'cameras', match: 'getAlarmMessage', status: 503 });
   await button(page, '+1 Day').click();
   await expect(page.getByRole('status')).toContainText('Some alarms are missing');
@@ -173,6 +212,9 @@ test('the control page shows the chosen cameras, and asks for none when none is 
   await pass(page, clouds, 6000);
   await hasPicture(page, 'app-cameras-card', 2);
 
+  await clouds.change({ cameras: { devices: { [LIVING_ROOM]: { name: 'Lounge' } } } });
+  await pull(page, 200);
+  await expect(shown.first()).toContainText('Lounge');
   await clouds.fail({ service: 'cameras', status: 503 });
   await pull(page, 200);
   await expect(page.locator('app-cameras-card').getByRole('button', { name: 'Retry' })).toBeVisible();

@@ -50,7 +50,8 @@ test('a tap on the message of a ring opens the app and the door, once', async ({
   await clouds.change({ cameras: { devices: { [DOORBELL]: null } } });
   await expect.poll(() => ring(clouds)).toEqual({ 'anna@example.com': 1 });
   await expect(page.getByRole('alertdialog')).toContainText('Device not available');
-  expect(await viewers(clouds)).toEqual([]);
+  await expect(page.locator('app-live-view')).toHaveCount(0);
+  await expect.poll(() => viewers(clouds)).toEqual([]);
 });
 
 /** As the settings of the cameras keep it: the driveway stands on the control page. */

@@ -252,3 +252,16 @@ export async function loseAnswers(page: Page, ...commands: string[]): Promise<st
   });
   return lost;
 }
+
+/** The phone lies in a pocket for an hour, where no timer runs. */
+export async function beAway(page: Page, happens?: Promise<unknown>): Promise<void> {
+  const show = (state: string) =>
+    page.evaluate(state => {
+      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, state);
+  await show('hidden');
+  await happens;
+  await page.clock.fastForward(3_600_000);
+  await show('visible');
+}

@@ -109,10 +109,45 @@ test('a camera with a Wi-Fi of its own is told which one to join', async ({ page
   await until(page, clouds, camera(page, 'Balcony'));
 });
 
+test('whoever mistypes the Wi-Fi comes back to it, and types a code that the label lacks only once', async ({ page, clouds }) => {
+  const { sn, mode, sc } = LABELS.hotspot;
+  await scan(page, { sn, mode });
+  await next(page);
+  await wizard(page).getByLabel('Device password', { exact: true }).fill(sc);
+  await clouds.fail({ service: 'cameras', match: 'getWifiListSoftAp', status: 500, times: 1 });
+  await next(page);
+  await until(page, clouds, wizard(page).getByRole('button', { name: 'Retry' }), 10_000);
+  await next(page, 'Retry');
+  await next(page, 'Berg home');
+  await wizard(page).getByLabel('WiFi password').fill('wifi1234');
+  await next(page);
+  await until(page, clouds, wizard(page).getByRole('button', { name: 'Berg home' }), 10_000);
+  await next(page, 'Berg home');
+  await expect(wizard(page).getByRole('status')).toContainText('The password may have been wrong');
+  await wizard(page).getByLabel('WiFi password').fill('Wifi1234');
+  await next(page);
+  await until(page, clouds, camera(page, 'Balcony'));
+});
+
+test("whoever begins anew in the camera's own Wi-Fi is led on, with and without internet there", async ({ page, clouds }) => {
+  await clouds.change({ cameras: { phone: { wifi: `DAP-${LABELS.hotspot.sn}` } } });
+  await clouds.fail({ service: 'cameras', match: 'openapi', drop: true });
+  await scan(page, LABELS.hotspot);
+  await expect(wizard(page).getByRole('heading', { name: "Go back to your home's Wi-Fi" })).toBeVisible();
+  await clouds.recover();
+  await next(page, 'Retry');
+  await next(page);
+  await next(page, 'Berg home');
+  await wizard(page).getByLabel('WiFi password').fill('Wifi1234');
+  await next(page);
+  await until(page, clouds, camera(page, 'Balcony'));
+});
+
 test('nobody takes a camera that belongs to others, and a closed wizard leaves nothing behind', async ({ page, clouds }) => {
   for (const label of [LABELS.others, LABELS.studio]) {
     await scan(page, label);
     const steps = page.locator('app-device-unbind');
+    await expect(steps).toContainText(label === LABELS.studio ? 'This camera belongs to somebody else.' : 'The device is bound to another account');
     await steps.getByRole('button', { name: 'Reset device' }).click();
     await steps.getByRole('button', { name: 'Done', exact: true }).click();
     await expect(steps.getByRole('button', { name: 'Reset device' })).toBeVisible(); // still theirs

@@ -69,5 +69,5 @@ const record = (deviceId: string, { name, deviceModel, version, status, ability,
   ability,
   brand: 'general',
   channelNum: String(channels.length),
-  channels: channels.map(({ channelId, channelName, status }) => ({ channelId, channelName, status })),
+  channels: channels.map(channel => ({ channelId: channel.channelId, channelName: channel.channelName, status: status === 'sleep' ? status : channel.status })),
 });

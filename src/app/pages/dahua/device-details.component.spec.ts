@@ -40,7 +40,7 @@ it.each<[string, [number, number?], string[], string | null]>([
   const [heading] = [find(page, 'h1').textContent.trim()];
   expect([heading, ...texts.slice(2).filter(text => page.textContent.includes(text))]).toEqual(offered);
   told().typed.push({ name: ' Pond ' });
-  await click(page, 'h1 button');
+  await click(page, '[aria-label="Rename device"]');
   expect(sdk.modifyDeviceName.mock.calls).toEqual([['cam', channelId, 'Pond']]);
   expect(closed.mock.calls).toEqual([[{ reload: true }]]);
 });

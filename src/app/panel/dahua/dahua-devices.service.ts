@@ -41,6 +41,11 @@ export class DahuaDevicesService {
     return (await this.account()).ask(work);
   }
 
+  /** For what the phone does alone: that takes no token, and no internet. */
+  async askPhone<Reply>(work: (sdk: DahuaSDKService) => Promise<Reply>): Promise<Reply> {
+    return work((await this.account()).sdk);
+  }
+
   /** Of the panel's account at the platform: new cameras are bound to it. */
   async openid(): Promise<string> {
     return (await this.account()).id();

@@ -24,17 +24,17 @@ export class NetworkJoining {
 
   constructor() {
     const { state } = this;
-    void state.quietly(() => this.cameras.ask(sdk => sdk.startSearchService()));
+    void state.quietly(() => this.cameras.askPhone(sdk => sdk.startSearchService()));
     inject(DestroyRef).onDestroy(async () => {
-      await state.quietly(() => this.cameras.ask(sdk => sdk.stopSearchService()));
-      await state.quietly(() => this.cameras.ask(sdk => sdk.stopSmartConfig()));
+      await state.quietly(() => this.cameras.askPhone(sdk => sdk.stopSearchService()));
+      await state.quietly(() => this.cameras.askPhone(sdk => sdk.stopSmartConfig()));
     });
   }
 
   /** "null" without a network; undefined when the phone doesn't tell. */
   async phoneWifi(): Promise<string | undefined> {
     const { hotspot, label } = this.state;
-    const name = (await this.state.quietly(() => this.cameras.ask(sdk => sdk.checkWifi()))) || undefined;
+    const name = (await this.state.quietly(() => this.cameras.askPhone(sdk => sdk.checkWifi()))) || undefined;
     // Who begins anew in there may get no guide, which would tell the name.
     if (!hotspot() && name?.endsWith(`-${label()!.serial}`)) hotspot.set(name);
     return name;
@@ -50,7 +50,7 @@ export class NetworkJoining {
   async find(): Promise<FoundCamera | null> {
     const { state } = this;
     const { serial } = state.label()!;
-    const found = await state.quietly(() => this.cameras.ask(sdk => sdk.getDeviceNetInfo(serial)));
+    const found = await state.quietly(() => this.cameras.askPhone(sdk => sdk.getDeviceNetInfo(serial)));
     if (found !== undefined) {
       state.found.set(found);
       state.log('DAHUA_ADD_DEVICE_NETINFOEX', { deviceNetInfoEx: found });
@@ -95,7 +95,7 @@ export class NetworkJoining {
     const isCurrent = state.show(card, seconds);
     const wait = state.wait()!;
     const { serial } = state.label()!;
-    const search = await state.quietly(() => this.cameras.ask(async sdk => sdk.listenForSearchedDevices(serial)));
+    const search = await state.quietly(() => this.cameras.askPhone(async sdk => sdk.listenForSearchedDevices(serial)));
     const listening = search?.subscribe({
       next: found => {
         state.found.set(found);
@@ -144,7 +144,7 @@ export class NetworkJoining {
     state.log('CONNECT_PHONE_TOWIFI', { SoftAPModeWifiName: state.hotspot() });
     const { safetyCode } = state.label()!;
     const isAsked = await state.quietly(async () => {
-      await this.cameras.ask(sdk => sdk.connectPhoneToWifi(state.hotspot(), safetyCode));
+      await this.cameras.askPhone(sdk => sdk.connectPhoneToWifi(state.hotspot(), safetyCode));
       return true;
     });
     if (isAsked) await new Promise(resolve => setTimeout(resolve, JOINING * 1000));

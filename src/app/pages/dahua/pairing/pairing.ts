@@ -43,7 +43,7 @@ export class Pairing {
 
   /** Fails when the text is no camera's. */
   async read(text: string): Promise<void> {
-    const label = await this.cameras.ask(sdk => this.state.quietly(() => sdk.parseQRcode(text)));
+    const label = await this.state.quietly(() => this.cameras.askPhone(sdk => sdk.parseQRcode(text)));
     if (!label?.sn) throw new Error(this.tp.transform('INVALID_CODE'));
     const { sn, mode, sc, nc } = label;
     const given = (value: string | null | undefined) => (value && !value.includes('null') ? value : '');
