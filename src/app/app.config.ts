@@ -14,7 +14,8 @@ const wantsCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
 export const appConfig: ApplicationConfig = {
   providers: [
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
-    // Texts in toasts and alerts are escaped by core/markup.ts, which may make them bold.
+    // For codes in bold in toasts and alerts, whose texts core/markup.ts escapes. But it also takes the chosen option of an `ion-select`
+    // for HTML, unless its text stands in an element: so each `ion-select-option` holds a `<span>`.
     provideIonic({
       mode: 'md',
       rippleEffect: false,

@@ -16,7 +16,9 @@ export interface Choice<T> {
     <ion-select interface="action-sheet" [interfaceOptions]="{ header: label() }" [cancelText]="'CANCEL' | tp" (ionChange)="saved.change($event.detail.value)">
       <div slot="label">{{ label() }}</div>
       @for (choice of choices(); track choice.value) {
-        <ion-select-option [value]="choice.value">{{ choice.text }}</ion-select-option>
+        <ion-select-option [value]="choice.value"
+          ><span>{{ choice.text }}</span></ion-select-option
+        >
       }
     </ion-select>
   `,

@@ -19,7 +19,9 @@ import { savedAtOnce } from './saved-at-once.ts';
     >
       <div slot="label">{{ label() }}</div>
       @for (choice of choices(); track choice.value) {
-        <ion-select-option [value]="choice.value">{{ choice.text }}</ion-select-option>
+        <ion-select-option [value]="choice.value"
+          ><span>{{ choice.text }}</span></ion-select-option
+        >
       }
     </ion-select>
   `,

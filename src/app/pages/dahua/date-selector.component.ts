@@ -34,7 +34,9 @@ const MINUTE = 60_000;
         (ionChange)="setDays($event.detail.value)"
       >
         @for (count of choices; track count) {
-          <ion-select-option [value]="count">{{ count }} {{ 'DAY' | tp }}</ion-select-option>
+          <ion-select-option [value]="count"
+            ><span>{{ count }} {{ 'DAY' | tp }}</span></ion-select-option
+          >
         }
       </ion-select>
     }

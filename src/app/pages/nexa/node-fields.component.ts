@@ -27,7 +27,9 @@ export const nodeForm = () => new FormGroup({ name: new FormControl('', { nonNul
         [cancelText]="'CANCEL' | tp"
       >
         @for (room of rooms(); track room.id) {
-          <ion-select-option [value]="room.id">{{ room.name }}</ion-select-option>
+          <ion-select-option [value]="room.id"
+            ><span>{{ room.name }}</span></ion-select-option
+          >
         }
       </ion-select>
     </ng-container>

@@ -91,7 +91,7 @@ it('shows what the device did, not an older reading, and in the end what it repo
 
 it('wakes a sleeping lock, also when that takes longer than people are kept waiting', async () => {
   const page = await open(lock('255', '1', '0'));
-  expect(stateOf(page)).toBe('Device not responding');
+  expect([stateOf(page), find(page, '.tile small').textContent]).toEqual(['Device not responding', 'Last known: Closed & locked']);
   await tap(page);
   expect(told().toasts).toEqual(['Trying to wake up the device...']);
   await pass(60_000);

@@ -54,10 +54,14 @@ export class ZwaveTileComponent {
   protected readonly name = computed(() => nameOf(this.device()));
   protected readonly look = computed(() => lookOf(this.device()));
   protected readonly state = computed(() => {
-    const { type, state, cond = '' } = this.device();
+    const { type, state } = this.device();
     if (isAsleep(this.device())) return this.text('DEVICE_NOT_RESPONDING');
     if (type === 'SWITCH_BINARY') return this.text(state ? 'ON' : 'OFF');
-    if (type !== 'DOOR_LOCK') return '';
+    return type === 'DOOR_LOCK' ? this.lock() : '';
+  });
+  /** Of a lock. It says what a tap will do, also while the lock doesn't respond. */
+  private readonly lock = computed(() => {
+    const { state, cond = '' } = this.device();
     if (cond === '0') return `${this.text('ALARM')}!`;
     const isLocked = state === false;
     const condition = cond === '1' && !isLocked ? undefined : CONDITIONS[cond]; // the door's word alone locks nothing
@@ -65,6 +69,11 @@ export class ZwaveTileComponent {
     return state === undefined ? '' : this.text(isLocked ? 'LOCKED' : 'UNLOCKED');
   });
   protected readonly details = computed(() => {
+    const { type, state } = this.device();
+    const isGuess = type === 'DOOR_LOCK' && state !== undefined && isAsleep(this.device());
+    return [isGuess && `${this.text('LAST_KNOWN')} ${this.lock()}`, this.supply()].filter(Boolean).join(' · ');
+  });
+  private readonly supply = computed(() => {
     const { state, readings, battery } = this.device();
     if (battery === '255') return this.text('LOW_BATTERY');
     if (this.isShort()) return '';

@@ -36,7 +36,9 @@ const [START, END] = ['03-01 00:00:00', '11-01 00:00:00'];
           [cancelText]="'CANCEL' | tp"
         >
           @for (zone of TIMEZONES; track zone.areaIndex) {
-            <ion-select-option [value]="zone.areaIndex">{{ zone.city }}</ion-select-option>
+            <ion-select-option [value]="zone.areaIndex"
+              ><span>{{ zone.city }}</span></ion-select-option
+            >
           }
         </ion-select>
         <ion-card class="settings">

@@ -23,7 +23,9 @@ const lastDayOf = (month: string): number => new Date(Date.UTC(2000, Number(mont
         (ionChange)="pickMonth($event.detail.value)"
       >
         @for (month of months; track month.value) {
-          <ion-select-option [value]="month.value">{{ month.text }}</ion-select-option>
+          <ion-select-option [value]="month.value"
+            ><span>{{ month.text }}</span></ion-select-option
+          >
         }
       </ion-select>
       <ion-select
@@ -36,7 +38,9 @@ const lastDayOf = (month: string): number => new Date(Date.UTC(2000, Number(mont
         (ionChange)="pick(value().slice(0, 2), $event.detail.value)"
       >
         @for (day of days(); track day) {
-          <ion-select-option [value]="day">{{ +day }}</ion-select-option>
+          <ion-select-option [value]="day"
+            ><span>{{ +day }}</span></ion-select-option
+          >
         }
       </ion-select>
     </div>
