@@ -51,6 +51,7 @@ const FAILURES: [...Meaning[], Meaning] = [
   imports: [AccountHeadComponent, BusyButtonComponent, IonButton, IonCheckbox, IonContent, IonIcon, IonInput, IonSpinner, ReactiveFormsModule, TranslatePipe],
 })
 export class LoginPage implements OnInit {
+  private readonly account = inject(AccountService);
   private readonly auth = inject(AuthService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly device = inject(Device);
@@ -79,6 +80,8 @@ export class LoginPage implements OnInit {
   private waiting?: Subscription;
   /** On a phone the chooser covers the page, so a second tap is meant for the first. In a browser it finds a lost window again. */
   private isChoosing = false;
+  /** Who isn't remembered has left the phone. Nobody signs in before: that would end, too. */
+  private left = Promise.resolve();
 
   protected readonly GOOGLE = LoginProvider.GOOGLE;
   protected readonly APPLE = LoginProvider.APPLE;
@@ -86,7 +89,7 @@ export class LoginPage implements OnInit {
   protected readonly hasMigration = this.theme.brand !== 'pelmor';
 
   constructor() {
-    inject(AccountService).end();
+    this.account.end();
     // The backend's SDK is heavy. It follows when the form stands, while the user types.
     afterNextRender(() => {
       const timer = setTimeout(() => void Promise.all([this.auth.currentUser(), loadCompletion(), loadProviders()]).catch(() => undefined), 500);
@@ -95,12 +98,21 @@ export class LoginPage implements OnInit {
     this.destroyRef.onDestroy(this.device.onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));
   }
 
-  async ngOnInit(): Promise<void> {
+  ngOnInit(): void {
+    this.left = this.start();
+  }
+
+  private async start(): Promise<void> {
     this.log.set({ email: '', serial: '' });
     await this.chooseTheme();
     await this.store.remove('access_token', 'userToken', 'userTokens');
     this.rememberMe.set((await this.store.get('remember_me')) === true);
     if (this.rememberMe()) await this.signInAgain();
+    else await this.leave();
+  }
+
+  private leave(): Promise<void> {
+    return (this.left = this.account.lock().catch(error => this.logger.handleError(error)));
   }
 
   /** Two brands always greet people in their light colours. The user's own choice holds again on the next page. */
@@ -118,7 +130,7 @@ export class LoginPage implements OnInit {
     this.loading.set(true);
     try {
       const user = await within(PATIENCE, this.auth.currentUser());
-      if (!user?.email || user.uid !== record.uid) return;
+      if (!user?.email || user.uid !== record.uid) return await this.leave();
       const method = `REMEMBER_ME(${loginMethod || record.provider.join(',')})`;
       const outcome = await this.complete({ user, email: record.email, method, rememberMe: true });
       if (outcome === 'offline') this.signInWhenOnline(record.email);
@@ -154,6 +166,7 @@ export class LoginPage implements OnInit {
   }
 
   private async authAndNavigate_v2(email = '', password = '', provider?: LoginProvider): Promise<void> {
+    await this.left;
     if (!provider) return this.signInWithPassword(email, password);
     if (this.isChoosing && this.device.isNative) return;
     this.isChoosing = true;

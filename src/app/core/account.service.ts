@@ -1,7 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { Store } from '#platform/store';
+import { Tabs } from '#platform/tabs';
 import { AuthService } from './auth.service.ts';
 import type { AccountRecord } from './records.ts';
+import { SessionService } from './session.service.ts';
 
 /** Whose sign-in was completed in this run of the app. A reload keeps it, a new start doesn't. */
 const SIGNED_IN = 'signed-in';
@@ -10,7 +12,13 @@ const SIGNED_IN = 'signed-in';
 @Injectable({ providedIn: 'root' })
 export class AccountService {
   private readonly auth = inject(AuthService);
+  private readonly session = inject(SessionService);
   private readonly store = inject(Store);
+  private readonly tabs = inject(Tabs);
+
+  constructor() {
+    if (this.hasBegun) this.tabs.enter(); // it was reloaded
+  }
 
   /** As this phone knows it; null when nobody is signed in. A remembered record alone lets nobody in. */
   async current(): Promise<AccountRecord | null> {
@@ -21,12 +29,31 @@ export class AccountService {
   /** The sign-in is complete. */
   async begin(user: AccountRecord): Promise<void> {
     sessionStorage.setItem(SIGNED_IN, user.uid);
+    this.tabs.enter();
     await this.store.set('user', user);
   }
 
   /** Nobody is signed in here any more. The record may stay, for who is to be remembered. */
   end(): void {
     sessionStorage.removeItem(SIGNED_IN);
+    this.tabs.leave();
+  }
+
+  /**
+   * Who comes back to the form, and isn't remembered, leaves nothing on the phone that opens anything. It is no logout: their
+   * alarms, their call for help and what they have chosen stay with them. In other tabs they may go on.
+   */
+  async lock(): Promise<void> {
+    if (await this.tabs.isAnotherUsed()) return;
+    this.auth.leave();
+    await this.session.lock();
+  }
+
+  /** Somebody else than this person has left something on the phone. */
+  async isTakenFrom(uid: string): Promise<boolean> {
+    const { user, lastUser } = await this.store.read('user', 'lastUser');
+    const before = user?.uid || lastUser;
+    return !!before && before !== uid;
   }
 
   /** Somebody was signed in here until `end` or, in another tab, a logout or another person's sign-in. */

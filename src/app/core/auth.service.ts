@@ -88,6 +88,11 @@ export class AuthService {
     return (await this.auth.currentUser())?.providerData.map(({ providerId }) => providerId) ?? [];
   }
 
+  /** Whoever was signed in when the app was closed isn't any more. */
+  leave(): void {
+    this.auth.leave();
+  }
+
   async logoutUser(): Promise<void> {
     await this.plugins.forget().catch(() => undefined);
     await this.auth.signOut();

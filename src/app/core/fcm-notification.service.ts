@@ -1,5 +1,5 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { filter, firstValueFrom, merge, takeUntil, tap, type Subscription } from 'rxjs';
+import { distinctUntilChanged, filter, firstValueFrom, map, merge, skip, takeUntil, tap, type Subscription } from 'rxjs';
 import * as z from 'zod/mini';
 import { Device } from '#platform/device';
 import { isRefused } from '#platform/documents';
@@ -7,12 +7,15 @@ import { Push, type PushChannel, type PushPayload } from '#platform/push';
 import { Store } from '#platform/store';
 import { AccountService } from './account.service.ts';
 import { AppLog } from './app-log.ts';
+import { AuthService } from './auth.service.ts';
 import { FirebaseService } from './firebase.service.ts';
 import { Freshness } from './freshness.ts';
-import { InvitationService, isMember } from './invitation.service.ts';
+import { Homes } from './homes.ts';
+import { InvitationService, hasJoined, isMember } from './invitation.service.ts';
 import { LoggerService } from './logger.service.ts';
 import { earlierCrow, registered, type PushPanel } from './push-record.ts';
 import { PushToken } from './push-token.ts';
+import type { SystemRecord } from './records.ts';
 import { SessionService } from './session.service.ts';
 import { within } from './within.ts';
 
@@ -29,9 +32,11 @@ const TRY_AGAIN = 60_000;
 @Injectable({ providedIn: 'root' })
 export class FcmNotificationService {
   private readonly account = inject(AccountService);
+  private readonly auth = inject(AuthService);
   private readonly device = inject(Device);
   private readonly firebase = inject(FirebaseService);
   private readonly freshness = inject(Freshness);
+  private readonly homes = inject(Homes);
   private readonly injector = inject(Injector);
   private readonly invService = inject(InvitationService);
   private readonly log = inject(AppLog);
@@ -44,6 +49,7 @@ export class FcmNotificationService {
   /** One registration after the other: each finds what the one before has written. */
   private last: Promise<unknown> = Promise.resolve();
   private listening?: Subscription;
+  private following?: Subscription;
   private again?: ReturnType<typeof setTimeout>;
   private hasBegun = false;
 
@@ -80,8 +86,25 @@ export class FcmNotificationService {
       // Old phones have no channels, and show the messages all the same.
       if (this.device.platform === 'android')
         for (const channel of CHANNELS) await this.push.createChannel(channel).catch(error => this.logger.handleError(error));
+      await this.auth.freshIdToken(); // after a new password the backend ends this sign-in here, and a lost phone stays silent
       await this.save(email, await this.push.token(), isOver);
+      if (!isOver()) this.follow(email);
     });
+  }
+
+  /** Who is removed from a home gets its alarms no more, and who joins one gets them. */
+  private follow(email: string): void {
+    this.following?.unsubscribe();
+    this.following = this.invService
+      .getActiveUsersForSystem(email)
+      .pipe(
+        filter(({ isCurrent }) => isCurrent),
+        map(({ records }) => String(panelsOf(records, email).map(({ id }) => id))),
+        distinctUntilChanged(),
+        skip(1), // what has just been registered
+        takeUntil(this.session.ended),
+      )
+      .subscribe({ next: () => void this.register(), error: error => void this.logger.handleError(error) });
   }
 
   private inTurn(work: (isOver: () => boolean) => Promise<void>): Promise<void> {
@@ -126,7 +149,7 @@ export class FcmNotificationService {
 
   /** Only what was surely read takes something out of the record. Without the back office nothing is written. */
   private async saveOrUpdateFCMtoken(email: string, token: string, isOver: () => boolean): Promise<void> {
-    const [records, crow, office] = await Promise.all([this.firebase.getFCMtokenByEmail(email), this.getCrowPanels(), this.getSystems(email)]);
+    const [records, crow, office] = await Promise.all([this.firebase.getFCMtokenByEmail(email), this.getCrowPanels(email), this.getSystems(email)]);
     const panels = [...(crow ?? records.flatMap(earlierCrow)), ...office];
     const cameras = new Map(await Promise.all(panels.map(async ({ id }) => [id, await this.getDahuaDevices(id)] as const)));
     const { log, device } = this;
@@ -147,31 +170,35 @@ export class FcmNotificationService {
   }
 
   /** Undefined when Crow's cloud doesn't tell. */
-  private async getCrowPanels(): Promise<PushPanel[] | undefined> {
+  private async getCrowPanels(email: string): Promise<PushPanel[] | undefined> {
     try {
       const token = await this.store.get('access_token');
       if (!token) return undefined;
       const { SdkService } = await import('#sdk/sdk.service');
       const { results } = CrowPanels.parse(await this.injector.get(SdkService).getPanels({ token }));
-      return results.map(({ name, mac }) => ({ id: mac, name: `${name}-${mac}`, type: 'crow' }));
+      const panels: PushPanel[] = [];
+      for (const { name, mac } of results) if (!(await this.isRemovedFrom(mac, email))) panels.push({ id: mac, name: `${name}-${mac}`, type: 'crow' });
+      return panels;
     } catch (error) {
       void this.logger.handleError(error);
       return undefined;
     }
   }
 
-  /** PowerManage panels first, then hubs, under the names that the user gave them. Who has left one may still stand among its active users. */
+  /**
+   * Crow's cloud keeps a home in the account of who was removed from it. But a new code, or the end of a record, takes nobody's
+   * alarms away: only who stood in the record before, and now neither there nor at the panel, is surely out.
+   */
+  private async isRemovedFrom(mac: string, email: string): Promise<boolean> {
+    const [system, known] = [await this.invService.findSystem(mac), (await this.store.get('homesOnRecord')) ?? []];
+    if (!system || !hasJoined(system, email)) return known.includes(mac) && (await this.homes.ask(mac)) !== 'own';
+    if (!known.includes(mac)) await this.store.set('homesOnRecord', [...known, mac]);
+    return false;
+  }
+
   private async getSystems(email: string): Promise<PushPanel[]> {
     const answers = this.invService.getActiveUsersForSystem(email).pipe(filter(({ isCurrent }) => isCurrent));
-    const { records } = await within(PATIENCE, firstValueFrom(answers));
-    return (['tyco', 'ajax'] as const).flatMap(type =>
-      records
-        .filter(({ vendorName }) => vendorName === type.toUpperCase())
-        .flatMap(({ serialNumber: id, users = [], cUserEmail: owner = '' }) => {
-          const own = users.find(user => isMember(user, { email }));
-          return own || isMember({ email }, { email: owner }) ? [{ id, name: `${own?.panelName || id}-${id}`, type }] : [];
-        }),
-    );
+    return panelsOf((await within(PATIENCE, firstValueFrom(answers))).records, email);
   }
 
   /** Undefined when nobody tells. Of a panel that the back office doesn't know, it tells nothing. */
@@ -184,3 +211,14 @@ export class FcmNotificationService {
     }
   }
 }
+
+/** PowerManage panels first, then hubs, under the names that the user gave them. Who has left one may still stand among its active users. */
+const panelsOf = (records: readonly SystemRecord[], email: string): PushPanel[] =>
+  (['tyco', 'ajax'] as const).flatMap(type =>
+    records
+      .filter(({ vendorName }) => vendorName === type.toUpperCase())
+      .flatMap(({ serialNumber: id, users = [], cUserEmail: owner = '' }) => {
+        const own = users.find(user => isMember(user, { email }));
+        return own || isMember({ email }, { email: owner }) ? [{ id, name: `${own?.panelName || id}-${id}`, type }] : [];
+      }),
+  );

@@ -61,6 +61,11 @@ export class FirebaseService {
     return this.saveOrUpdateFCMtoken(email, ({ tokens }) => (tokens.includes(token) ? { tokens: tokens.filter(other => other !== token) } : undefined));
   }
 
+  /** After a new password: a lost phone gets no more alarms. The others get them again with their next sign-in, which they need anyway. */
+  forgetPhones(email: string): Promise<void> {
+    return this.saveOrUpdateFCMtoken(email, ({ tokens }) => (tokens.length ? { tokens: [] } : undefined));
+  }
+
   deleteFCMDocumentInDb(id: string): Promise<void> {
     return this.documents.delete(PUSH, id);
   }

@@ -239,6 +239,12 @@ function noneIfRefused(error: unknown): never[] {
   throw error;
 }
 
+/** Not only invited. */
+export function hasJoined({ cUserEmail = '', activeUsers = [], users = [] }: SystemRecord, email: string): boolean {
+  const joined = users.filter(({ emailStatus, owner }) => emailStatus === 'Active' || owner);
+  return [{ email: cUserEmail }, ...activeUsers.map(address => ({ email: address })), ...joined].some(entry => isMember(entry, { email }));
+}
+
 export function isMember(entry: SystemUserEntry, who: WhichMember): boolean {
   const [[field, wanted]] = Object.entries(who) as [[keyof SystemUserEntry, string | number | null | undefined]];
   const actual = entry[field];

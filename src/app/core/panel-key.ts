@@ -23,6 +23,9 @@ export function parsePanelKey(key: string): PanelKey {
   return { name: shown(parts.join('-')), ...(mentioned && { type: mentioned }), id };
 }
 
+/** A Crow panel's id is its MAC. */
+export const isCrowId = (id: string): boolean => /^[\dA-F]{12}$/i.test(id);
+
 const shown = (name: string) => name.replaceAll('|', '/');
 
 /** The path of a panel's page. The key becomes one segment: the router cuts at brackets, too. */

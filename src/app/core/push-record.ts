@@ -1,4 +1,5 @@
 import type { CameraPushSetting, FcmTokenRecord, PanelPushSetting } from './records.ts';
+import { isCrowId } from './panel-key.ts';
 import type { PanelType } from './stored-values.ts';
 
 /** What people can be told of a panel by push messages. */
@@ -46,12 +47,9 @@ export interface Found {
   cameras: ReadonlyMap<string, readonly string[] | undefined>;
 }
 
-/** A Crow panel's id is its MAC. */
-const isCrow = (id: string) => /^[\dA-F]{12}$/i.test(id);
-
 /** Crow panels that the record knows. */
 export const earlierCrow = ({ panels = [], panelNames = [] }: FcmTokenRecord): PushPanel[] =>
-  panels.flatMap((id, index) => (isCrow(id) ? [{ id, name: panelNames[index] ?? id, type: 'crow' as const }] : []));
+  panels.flatMap((id, index) => (isCrowId(id) ? [{ id, name: panelNames[index] ?? id, type: 'crow' as const }] : []));
 
 /** What changes in a person's record: panels, cameras and this phone's token. `doubles` are records of the same person that will go. */
 export function registered(record: FcmTokenRecord, doubles: readonly FcmTokenRecord[], { token, crow, office, cameras }: Found): Partial<FcmTokenRecord> {

@@ -34,7 +34,7 @@ it.each<[key: string, panel: object]>([
 it('never takes the session of one PowerManage panel for another, whose address was entered', async () => {
   const [session, store] = [TestBed.inject(SessionService), TestBed.inject(Store)];
   await store.write({ macAndName: 'Old-tyco-1' });
-  await session.preparePanel({ type: 'tyco', serial: '9A', url: 'pm9.example.com', apiVersion: 9, uToken: 'user', sToken: 'session' });
+  await session.preparePanel({ type: 'tyco', serial: '9A', url: 'pm9.example.com', apiVersion: 9, uToken: 'user', sToken: 'session' }, 'Cabin-tyco-9A');
   for (const [key, isEntered] of [
     ['Cabin-tyco-9A', true],
     ['Cabin-tyco-9A', true],

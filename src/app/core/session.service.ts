@@ -42,6 +42,9 @@ const KEPT = [
   'callsToEnd',
 ] as const;
 
+/** What lets somebody into the account and the vendors' clouds. */
+const KEYS_OF_CLOUDS = ['user', 'access_token', 'userToken', 'userTokens', 'sessionToken', 'ajaxToken', 'ajaxRefreshToken', 'nexaToken'] as const;
+
 /** Who uses the phone, and which panel is open. Only this service touches the keys of the session. */
 @Injectable({ providedIn: 'root' })
 export class SessionService {
@@ -58,6 +61,9 @@ export class SessionService {
 
   /** Since the app has started, its last panel was opened again, or the user had to choose. From now on the user always does. */
   hasResumed = false;
+
+  /** Key of the panel that was chosen from the user's list, until it is entered. */
+  private prepared = '';
 
   /** Undefined when none is open. A missing token reads as the empty text, and is renewed with the first call. */
   async openPanel(): Promise<OpenPanel | undefined> {
@@ -90,7 +96,8 @@ export class SessionService {
   }
 
   /** Before the way to a panel: all that its pages read, together, so that no token goes to another panel's server. */
-  async preparePanel(panel: NewPanel): Promise<void> {
+  async preparePanel(panel: NewPanel, key: string): Promise<void> {
+    this.prepared = key;
     const common = { pType: panel.type, systemDocId: panel.docId, macAndName: undefined /* until it is entered */ };
     if (panel.type === 'crow') return this.store.write(common);
     if (panel.type === 'ajax') return this.store.write({ ...common, ajaxRole: panel.role, ajaxUser: panel.user });
@@ -107,13 +114,18 @@ export class SessionService {
     });
   }
 
-  /** The key of a panel's route becomes the open panel. False when it must be chosen from the list first. */
+  isPrepared(key: string): boolean {
+    return this.prepared === key;
+  }
+
+  /** The key of a panel's route becomes the open panel. False when it must be chosen from the list first. Whether it is the user's, `Homes` tells. */
   async enterPanel(key: string): Promise<boolean> {
+    this.prepared = '';
     const { type, id } = parsePanelKey(key);
-    const before = await this.store.get('macAndName');
+    const { macAndName: before, serverUrl } = await this.store.read('macAndName', 'serverUrl');
     // An address can lead here past the list. Server and session then are another panel's, and that one would be shown and armed.
     const isForeign = !!before && parsePanelKey(before).id !== id;
-    if (isForeign && type === 'tyco') return false;
+    if (type === 'tyco' && (isForeign || !serverUrl)) return false;
     await this.store.write({ macAndName: key, ...(type && { pType: type }), ...(isForeign && { ajaxRole: undefined, ajaxUser: undefined }) });
     return !!(await this.openPanel());
   }
@@ -136,6 +148,14 @@ export class SessionService {
   end(): void {
     this.ends++;
     this.ended.next();
+  }
+
+  /** Nobody gets in with what lies on the phone. The rest goes on being that person's. */
+  async lock(): Promise<void> {
+    this.end();
+    const user = await this.store.get('user');
+    if (user) await this.store.set('lastUser', user.uid);
+    await this.store.remove(...KEYS_OF_CLOUDS);
   }
 
   /** Everything of the user goes; what belongs to the phone stays. */

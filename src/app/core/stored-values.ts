@@ -8,6 +8,8 @@ export type PanelType = 'crow' | 'tyco' | 'ajax';
 export interface StoredValues {
   // Account and preferences
   user: AccountRecord;
+  /** Uid of who used the phone last, also when the record has gone: the phone gets that person's alarms. */
+  lastUser: string;
   remember_me: boolean;
   /** "PASSWORD", "GOOGLE" or "APPLE" */
   loginMethod: string;
@@ -31,6 +33,11 @@ export interface StoredValues {
   systemDocId: string;
   /** Was taken out of a system's record to be invited anew, and must come back. */
   invitedAgain: { systemId: string; member: SystemUserEntry };
+
+  /** MACs of the Crow homes whose record has named this person. */
+  homesOnRecord: string[];
+  /** Ids of the homes that surely were this person's when they were last asked for. */
+  ownHomes: string[];
 
   // Crow
   access_token: string;

@@ -1,14 +1,17 @@
 import { TestBed } from '@angular/core/testing';
 import { Subject } from 'rxjs';
-import { frame, settle, told } from '#testing/page';
+import { frame, settle, signedIn, told } from '#testing/page';
 import { Documents } from '#platform/documents';
 import { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { SdkService } from '#sdk/sdk.service';
+import { Homes } from './homes.ts';
 import { Navigation } from './navigation.ts';
 import { LoggerService } from './logger.service.ts';
+import { emptyAccount } from './records.ts';
 import { VendorSessions } from './vendor-sessions.ts';
 
+const ANNA = 'anna@example.com';
 const sdk = { logoutTyco: vi.fn() };
 const systems = new Subject<unknown>();
 const toRoot = vi.fn();
@@ -72,6 +75,30 @@ describe('the session of a PowerManage panel', () => {
     const logouts = isServerTold ? [[{ uToken: 'U', sToken: 'S', url: 'pm9.example.com', apiVersion: serverVersion }]] : [];
     await vi.waitFor(() => expect(sdk.logoutTyco.mock.calls).toEqual(logouts), { timeout: 10_000 }); // its script is loaded first
   });
+});
+
+it.each<[string, records: object[], own: boolean | Error, leaves: boolean]>([
+  ['who was removed', [], false, true],
+  ['who only stands in the record as invited', [{ contractState: 'Accepted', users: [{ email: ANNA, emailStatus: 'Pending' }] }], false, true],
+  ['whose record was deleted', [], true, false],
+  ['when nobody can tell', [], new Error('offline'), false],
+])('leads to the list %s: %#', async (_, records, own, leaves) => {
+  await signedIn({ ...emptyAccount(), uid: 'anna', email: ANNA });
+  const ask = vi.spyOn(TestBed.inject(Homes), 'ask');
+  if (own instanceof Error) ask.mockRejectedValue(own);
+  else ask.mockResolvedValue(own ? 'own' : 'foreign');
+  sessions.watchSystem('77');
+  await settle();
+  systems.next({ records, isCurrent: true }); // never stood there
+  await settle();
+  expect(ask).not.toHaveBeenCalled();
+  systems.next({ records: [{ contractState: 'Accepted', activeUsers: [ANNA] }], isCurrent: true });
+  systems.next({ records, isCurrent: true });
+  await settle();
+  expect(toRoot).toHaveBeenCalledTimes(leaves ? 1 : 0);
+  expect(told().toasts).toEqual(leaves ? ['You are no longer a user of: Flat'] : []);
+  expect(await store.get('macAndName')).toBe(leaves ? null : 'Flat-ajax-77');
+  sessions.systemUnsub();
 });
 
 it('leaves a system whose contract ends while it is open', async () => {

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { RedirectCommand, Router, type CanActivateFn, type Routes } from '@angular/router';
+import { Homes } from '#core/homes';
 import { panelPath } from '#core/panel-key';
 import { SessionService } from '#core/session.service';
 import type { PanelType } from '#core/stored-values';
@@ -8,8 +9,8 @@ import { onlyWith } from './page-rights.ts';
 
 /** The pages of a panel read from the store which one is open: so it stands there before any of them exists. */
 const entersPanel: CanActivateFn = async ({ paramMap }) => {
-  const [session, router] = [inject(SessionService), inject(Router)];
-  return (await session.enterPanel(paramMap.get('mac') ?? '')) || new RedirectCommand(router.parseUrl('/start-panel'), { replaceUrl: true });
+  const [homes, session, router, key] = [inject(Homes), inject(SessionService), inject(Router), paramMap.get('mac') ?? ''];
+  return ((await homes.mayEnter(key)) && (await session.enterPanel(key))) || new RedirectCommand(router.parseUrl('/start-panel'), { replaceUrl: true });
 };
 
 /** Pages that other vendors' panels don't have: no menu leads there, but an address may. */

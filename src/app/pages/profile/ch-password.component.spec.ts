@@ -21,6 +21,7 @@ const changePassword = vi.fn(async (password: string) => {
 });
 const getUserFromDbByEmail_v2 = vi.fn();
 const updateUserPwInAuthentications_v2 = vi.fn();
+const forgetPhones = vi.fn();
 const logout = vi.fn();
 
 beforeEach(() => {
@@ -28,6 +29,7 @@ beforeEach(() => {
   Object.assign(backend, { password: 'old', isAnswerLost: false, isAway: false });
   getUserFromDbByEmail_v2.mockReset().mockResolvedValue({});
   updateUserPwInAuthentications_v2.mockReset().mockResolvedValue(undefined);
+  forgetPhones.mockReset().mockResolvedValue(undefined);
 });
 
 async function enter(): Promise<HTMLElement> {
@@ -37,7 +39,7 @@ async function enter(): Promise<HTMLElement> {
       inModal(() => undefined),
       { provide: AuthService, useValue: { firebaseAuth, getUserFromDbByEmail_v2 } },
       { provide: EncryptionService, useValue: { encrypt: async (text: string) => `<${text}>` } },
-      { provide: FirebaseService, useValue: { changePassword, updateUserPwInAuthentications_v2 } },
+      { provide: FirebaseService, useValue: { changePassword, forgetPhones, updateUserPwInAuthentications_v2 } },
       { provide: LogoutService, useValue: { logout } },
     ],
   });
@@ -61,6 +63,14 @@ it('goes on after the change, though the record cannot be written', async () => 
   await save(await enter());
   expect(updateUserPwInAuthentications_v2.mock.calls).toEqual([['anna', '<Harbour2026>']]);
   expect(logout.mock.calls).toEqual([[{ text: 'PW_CHANGED', duration: 4000, position: 'top' }]]);
+});
+
+it('leaves the record as it is while other phones go on getting alarms: then the next sign-in silences them', async () => {
+  forgetPhones.mockRejectedValue(new Error('unavailable'));
+  await save(await enter());
+  expect(forgetPhones.mock.calls).toEqual([['anna@example.com']]);
+  expect(updateUserPwInAuthentications_v2).not.toHaveBeenCalled();
+  expect(logout).toHaveBeenCalledTimes(1);
 });
 
 it('finds out that the password is changed when the answer is lost', async () => {

@@ -29,6 +29,7 @@ const FAILURES: [...Meaning[], Meaning] = [
     <app-modal-frame [heading]="'CHANGE_PASSWORD' | tp" [formGroup]="chForm" [save]="changePw">
       <app-password-field [control]="chForm.controls.oldPw" [label]="'CURRENT_PW' | tp" [errorText]="'FIELD_REQUIRED' | tp" />
       <app-new-password label="NEW_PASSWORD" againLabel="CONFIRM_NEW_PW" [password]="chForm.controls.password" [again]="chForm.controls.passwordConfirm" />
+      <p>{{ 'NEW_PW_PHONES' | tp }}</p>
     </app-modal-frame>
   `,
   imports: [ModalFrameComponent, NewPasswordComponent, PasswordFieldComponent, ReactiveFormsModule, TranslatePipe],
@@ -81,8 +82,13 @@ export class ChPasswordComponent {
     if (!(await this.auth.getUserFromDbByEmail_v2(email))) throw new Error('The account has no record');
     this.isInDoubt = true;
     await this.carryOut(() => this.firebase.changePassword(password), signInWithNew);
-    // The password is changed whatever comes of this: the next sign-in writes it, too.
-    await this.firebase.updateUserPwInAuthentications_v2(uid, encrypted).catch(error => this.logger.handleError(error));
+    // The password is changed whatever comes of this: the next sign-in finds the difference, and does the same.
+    await this.spread(email, uid, encrypted).catch(error => this.logger.handleError(error));
+  }
+
+  private async spread(email: string, uid: string, encrypted: string): Promise<void> {
+    await this.firebase.forgetPhones(email);
+    await this.firebase.updateUserPwInAuthentications_v2(uid, encrypted);
   }
 
   private tell(text: TextKey, duration: number): void {

@@ -39,7 +39,7 @@ export class LastPanel {
       const found = from(this.find(parsePanelKey(key), !!crowToken)).pipe(takeUntil(this.tooLate));
       const panel = await firstValueFrom(found, { defaultValue: undefined });
       if (!panel || this.destroyRef.destroyed) return;
-      await this.session.preparePanel(panel);
+      await this.session.preparePanel(panel, key);
       await this.navigation.toRoot(panelPath(key));
       void this.logger.addLogItem('NAV_TO_CONTROL_PAGE_FROM_REMEMBER_ME', { info: key });
     } catch (error) {

@@ -44,8 +44,8 @@ export class PanelOpening {
       const isSame = (await this.account.current())?.uid === user?.uid;
       if (!panel || !isSame || !isWanted()) return;
       this.isEntering = true;
-      await this.session.preparePanel(panel);
       const key = buildPanelKey(entry.name, entry.type, entry.mac);
+      await this.session.preparePanel(panel, key);
       if (await this.navigation.toRoot(panelPath(key))) void this.logger.addLogItem('NAV_TO_CONTROL_PAGE', { info: key, user: user?.email });
     } catch (error) {
       if (isWanted()) this.logger.tell(error);

@@ -1,4 +1,5 @@
 import { EnvironmentInjector, Injectable, inject, runInInjectionContext } from '@angular/core';
+import { Homes } from '#core/homes';
 import { SessionService } from '#core/session.service';
 import { DahuaSDKService } from './dahua-sdk.service.ts';
 import { CameraFailure } from './easy4ip.service.ts';
@@ -14,6 +15,7 @@ const PAGE = 50;
 /** The account that the cameras of one panel belong to. It bears the panel's id as its name. */
 export class CameraAccount {
   readonly sdk = new DahuaSDKService();
+  private readonly homes = inject(Homes);
   private readonly panel: string;
   private openid = '';
   private ready?: Promise<void> | undefined;
@@ -22,8 +24,9 @@ export class CameraAccount {
     this.panel = panel;
   }
 
-  /** Does something with valid tokens. */
+  /** Does something with valid tokens. The platform itself would open any panel's cameras to the app. */
   async ask<Reply>(work: (sdk: DahuaSDKService) => Promise<Reply>): Promise<Reply> {
+    await this.homes.mayWatch(this.panel);
     for (let repeats = 0; ; repeats++) {
       const ready = (this.ready ??= this.initForList());
       try {

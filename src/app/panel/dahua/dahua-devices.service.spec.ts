@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Http, type HttpRequest } from '#platform/http';
 import { frame, told } from '#testing/page';
 import { FirebaseService } from '#core/firebase.service';
+import { Homes } from '#core/homes';
 import { OddRecords } from '#core/load';
 import { asReceived } from './camera-records.ts';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
@@ -11,6 +12,7 @@ type Answer = unknown | ((params: Record<string, unknown>) => unknown);
 /** Answers of the platform by method; a text is the code of a refusal. */
 let answers: Record<string, Answer>;
 let asked: string[];
+const mayWatch = vi.fn(async () => undefined as void);
 const record = { get: vi.fn(), save: vi.fn() };
 
 const platform = async ({ address, body }: HttpRequest) => {
@@ -25,7 +27,12 @@ function cameras(panel = 'HOME'): DahuaDevicesService {
   if (!asked.length) {
     const firebase = { getDahuaDeviceByPanel: record.get, saveOrUpdateDahuaDevice: record.save };
     TestBed.configureTestingModule({
-      providers: [...frame(), { provide: Http, useValue: { send: platform } }, { provide: FirebaseService, useValue: firebase }],
+      providers: [
+        ...frame(),
+        { provide: Http, useValue: { send: platform } },
+        { provide: FirebaseService, useValue: firebase },
+        { provide: Homes, useValue: { mayWatch } },
+      ],
     });
   }
   return TestBed.runInInjectionContext(() => new DahuaDevicesService(async () => panel));
@@ -131,4 +138,13 @@ it('searches the account page by page when it cannot be looked up', async () => 
   await expect(cameras('NOBODY').openid()).rejects.toThrow('NO_SUBACCOUNT');
   expect(asked.filter(method => method === 'listSubAccount')).toHaveLength(3);
   await expect(cameras('').openid()).rejects.toThrow('NOTHING_TO_CREATE');
+});
+
+it('asks the platform nothing for somebody whose home it is not', async () => {
+  const service = cameras();
+  await service.openid();
+  const before = asked.length;
+  mayWatch.mockRejectedValueOnce(new Error('foreign'));
+  await expect(service.getDevicesList()).rejects.toThrow('foreign');
+  expect(asked).toHaveLength(before);
 });

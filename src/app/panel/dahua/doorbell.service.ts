@@ -1,6 +1,7 @@
 import { EnvironmentInjector, Injectable, inject, runInInjectionContext } from '@angular/core';
 import { CameraPhone } from '#platform/camera-phone';
 import type { PushPayload } from '#platform/push';
+import { ForeignHome } from '#core/homes';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
@@ -26,7 +27,8 @@ export class Doorbell {
       await this.phone.hasPlugin();
       if (this.phone.canPlay()) await this.handleDeviceCallEvent(mac, deviceId, channelId);
     } catch (error) {
-      await this.logger.handleError(error, true, (error as Error).message === GONE ? this.tp.word(GONE) : undefined);
+      // Who was removed from a home hears nothing of its door.
+      await this.logger.handleError(error, !(error instanceof ForeignHome), (error as Error).message === GONE ? this.tp.word(GONE) : undefined);
     } finally {
       this.answering.delete(door);
     }

@@ -1,0 +1,114 @@
+// Whose home it is: strangers and people who were removed see no camera and give no order, and its own people always get in.
+import type { Page } from '@playwright/test';
+import { choose, expect, openPage, signIn, test, toast, type Clouds } from './journey.ts';
+
+const [HOME, FLAT, CABIN] = ['001D94061A01', '00F1A701', 'C4B1N0'];
+const [JONAS, KARI] = ['jonas@example.com', 'kari@example.com'];
+
+const cameras = (page: Page) => page.locator('app-dahua-devices ion-card');
+const system = (page: Page, name: string) => page.locator('app-panel-card', { hasText: name }).getByRole('button');
+const askedForCameras = async (clouds: Clouds) => (await clouds.requests('cameras')).length;
+
+/** As the app does it, when somebody else removes them. */
+async function remove(clouds: Clouds, id: string, email: string): Promise<void> {
+  const { users, activeUsers } = (await clouds.state()).documents[`Systems/${id}`];
+  await clouds.change({
+    documents: {
+      [`Systems/${id}`]: {
+        users: users.filter((user: { email: string }) => user.email !== email),
+        activeUsers: activeUsers.filter((address: string) => address !== email),
+      },
+    },
+  });
+}
+
+test('no address leads into a home of others', async ({ page, clouds }) => {
+  await signIn(page, KARI);
+  for (const home of [`x-crow-${HOME}`, `x-${HOME}`, `x-ajax-${HOME}`, `x-ajax-${FLAT}`, `x-crow-${FLAT}`, `x-tyco-${CABIN}`]) {
+    await page.goto(`/main/${home}/dahua-devices`);
+    await page.waitForURL('**/start-panel');
+  }
+  expect(await askedForCameras(clouds)).toBe(0);
+});
+
+test('who is removed comes to the list, also from a modal, and finds no way back', async ({ page, clouds }) => {
+  await openPage(page, 'Flat', 'Devices', JONAS);
+  const address = page.url();
+  await page.locator('app-hub-device .about').first().click();
+  await expect(page.locator('app-ajax-device')).toBeVisible();
+  await remove(clouds, 'flat', JONAS);
+  await toast(page, 'You are no longer a user of: Flat');
+  await expect(page).toHaveURL(/\/start-panel$/);
+  await expect(page.locator('ion-modal')).toHaveCount(0);
+  await expect(system(page, 'Home')).toBeVisible();
+  await expect(system(page, 'Flat')).toHaveCount(0);
+  await page.goto(address);
+  await expect(page).toHaveURL(/\/start-panel$/);
+});
+
+test('a Crow home stays in the list of who was removed, but its cameras are closed', async ({ page, clouds }) => {
+  await openPage(page, 'Home', 'Dahua devices', JONAS);
+  await expect(cameras(page).first()).toBeVisible();
+  const address = page.url();
+  await clouds.change({ crow: { panels: { [HOME]: { users: { 2: null } } } } });
+  await remove(clouds, 'home', JONAS);
+  await page.waitForURL('**/start-panel');
+  await system(page, 'Home').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  const before = await askedForCameras(clouds);
+  await choose(page, 'Dahua devices');
+  const closed = page.locator('app-dahua-devices').getByRole('button', { name: 'Retry' });
+  await expect(closed).toBeVisible();
+  await page.goto(address);
+  await expect(closed).toBeVisible();
+  await expect(cameras(page)).toHaveCount(0);
+  expect(await askedForCameras(clouds)).toBe(before);
+});
+
+test('a home without a record opens from the list, by its address and after a reload, with its cameras', async ({ page, clouds }) => {
+  await openPage(page, 'Home', 'Dahua devices');
+  await expect(cameras(page).first()).toBeVisible();
+  const address = page.url();
+  await clouds.change({ documents: { 'Systems/home': null } });
+  await choose(page, 'Switch Panel');
+  await system(page, 'Home').click();
+  await page.waitForURL('**/control');
+  await choose(page, 'Dahua devices');
+  await expect(cameras(page).first()).toBeVisible();
+
+  await choose(page, 'Switch Panel');
+  await system(page, 'Flat').click();
+  await page.waitForURL('**/control');
+  for (const _ of ['with Flat open', 'again']) {
+    await page.goto(address);
+    await expect(cameras(page).first()).toBeVisible();
+  }
+  // A cloud that is away closes nothing.
+  await clouds.fail({ service: 'crow', drop: true });
+  await page.reload();
+  await expect(cameras(page).first()).toBeVisible();
+});
+
+test('names stay names, whatever stands in them', async ({ page, clouds }) => {
+  const markup = '<img src="x" alt="Sam">';
+  const { users, rooms, groups } = (await clouds.state()).hub.hubs[FLAT];
+  const all = (records: object, field: string) => Object.fromEntries(Object.keys(records).map(id => [id, { [field]: markup }]));
+  await clouds.change({
+    hub: { hubs: { [FLAT]: { users: all(users, 'firstName'), rooms: all(rooms, 'roomName'), groups: all(groups, 'groupName') } } },
+  });
+  await openPage(page, 'Flat', 'Devices');
+  await page.getByRole('button', { name: 'Add device' }).click();
+  const selects = page.locator('ion-modal ion-select');
+  for (const select of await selects.all()) await expect(select).toContainText(markup);
+  await expect(selects).toHaveCount(2);
+  await expect(page.getByRole('img', { name: 'Sam' })).toHaveCount(0);
+  await page.locator('ion-modal').getByRole('button', { name: 'Cancel' }).click();
+
+  await choose(page, 'Keypads');
+  await page.getByText('Add card/tag').click();
+  await page.locator('ion-modal').getByRole('button', { name: 'Tag' }).click();
+  await selects.click();
+  await page.getByRole('radio', { name: markup }).first().click();
+  await expect(selects).toContainText(markup);
+  await expect(page.getByRole('img', { name: 'Sam' })).toHaveCount(0);
+});
