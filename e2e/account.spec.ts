@@ -267,19 +267,21 @@ test('another person on the same phone finds nothing of the one before', async (
   expect(JSON.stringify(left)).not.toContain('anna');
 });
 
-test('at most 225 kB of compressed script stand before the form', async ({ page }) => {
+test('at most 205 kB of compressed script, in five files, stand before the form', async ({ page }) => {
   // What the page puts off until after the form would come before it on a busy machine.
   await page.addInitScript(() => {
     const { setTimeout } = globalThis;
     const patient = (run: () => void, delay = 0) => setTimeout(run, delay < 500 ? delay : 60_000);
     globalThis.setTimeout = patient as typeof setTimeout;
+    globalThis.requestIdleCallback = run => setTimeout(run, 60_000);
   });
   const scripts: Request[] = [];
   page.on('requestfinished', request => void (request.resourceType() === 'script' && scripts.push(request)));
   await page.goto('/', { waitUntil: 'commit' });
   await field(page, 'E-mail').fill('anna@example.com');
   const sizes = await Promise.all([...scripts].map(request => request.sizes()));
-  expect(sizes.reduce((sum, { responseBodySize }) => sum + responseBodySize, 0)).toBeLessThan(225_000);
+  expect(sizes.reduce((sum, { responseBodySize }) => sum + responseBodySize, 0)).toBeLessThan(205_000);
+  expect(scripts.length).toBeLessThanOrEqual(5);
 });
 
 for (const theme of ['light', 'dark']) {

@@ -1,6 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
-import { expect, signIn, test, type Clouds } from './journey.ts';
+import { PASSWORD, expect, signIn, test, type Clouds } from './journey.ts';
 
 const cards = (page: Page) => page.locator('app-panel-card');
 const card = (page: Page, name: string) => cards(page).filter({ hasText: name });
@@ -128,4 +128,31 @@ test('the app opens again with the panel that was open', async ({ page, clouds }
     await page.waitForURL(new RegExp(`/main/${name}-.*/control`));
     await backToList(page);
   }
+});
+
+/** How many scripts were asked for between the tap and the moment when `what` stood there. */
+async function scriptsUntil(page: Page, tap: () => Promise<void>, what: string, count = 1): Promise<number> {
+  const stands = page.evaluate(
+    ([what, count]) =>
+      new Promise<[number, number]>(resolve => {
+        const begin = performance.now();
+        const look = () => document.querySelectorAll(what).length >= count && resolve([begin, performance.now()]);
+        new MutationObserver(look).observe(document, { childList: true, subtree: true });
+      }),
+    [what, count] as const,
+  );
+  await tap();
+  const [begin, end] = await stands;
+  const times = await page.evaluate(() => performance.getEntriesByType('resource').flatMap(({ name, startTime }) => (name.endsWith('.js') ? [startTime] : [])));
+  return times.filter(time => time > begin && time < end).length;
+}
+
+test('what people tap next has come before: hardly a script is loaded then', async ({ page }) => {
+  await page.goto('/');
+  await page.getByLabel('E-mail').fill('anna@example.com');
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD);
+  await page.waitForTimeout(4000);
+  expect(await scriptsUntil(page, () => page.getByRole('button', { name: 'Sign in' }).click(), 'app-panel-card', 7)).toBeLessThanOrEqual(3);
+  await page.waitForTimeout(5000);
+  expect(await scriptsUntil(page, () => card(page, 'Home').getByRole('button').click(), '.state-line')).toBeLessThanOrEqual(5);
 });

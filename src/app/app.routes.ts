@@ -1,19 +1,15 @@
-import type { Route, Routes } from '@angular/router';
+import type { Routes } from '@angular/router';
 import { isSignedIn, toOpenPanel } from '#core/signed-in.guard';
 import { takesWidgetRequest } from '#core/widget-request';
+import { LoginPage } from './account/login.page.ts';
 import type { Norvane1MigrationPage } from './account/migration/migration.page.ts';
 
-const loadLogin = () => import('./account/login.page.ts');
-const login: Route = { loadComponent: () => loadLogin().then(({ LoginPage }) => LoginPage) };
-// The first screen comes while the app still starts. When this fails, the router tries again.
-loadLogin().catch(() => undefined);
-
-/** Other parts navigate by these paths. The first that fits wins. */
+/** Other parts navigate by these paths. The first that fits wins. Every start needs the sign-in page, so it comes with the app itself. */
 export const routes: Routes = [
   { path: '', pathMatch: 'full', redirectTo: 'login' },
   { path: 'logout', pathMatch: 'full', redirectTo: 'login' },
-  { path: 'login', ...login },
-  { path: 'login/:routeTo', ...login },
+  { path: 'login', component: LoginPage },
+  { path: 'login/:routeTo', component: LoginPage },
   { path: 'main/:mac', canActivate: [isSignedIn], loadChildren: () => import('./shell/main.routes.ts').then(({ mainRoutes }) => mainRoutes) },
   {
     path: 'start-panel',

@@ -9,11 +9,13 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { Subscription } from 'rxjs';
 import { Device } from '#platform/device';
+import { loadDocuments } from '#platform/documents';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { AppLog } from '#core/app-log';
 import { AuthService } from '#core/auth.service';
 import { isOffline, meaningOf, type Meaning } from '#core/failure-text';
+import { fetchAhead } from '#core/fetch-ahead';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { Navigation } from '#core/navigation';
@@ -31,6 +33,17 @@ import type { SignIn } from './sign-in-completion.ts';
 /** What follows the form. It is on the phone before it is needed: a provider's window opens only right after the tap. */
 const loadCompletion = () => import('./sign-in-completion.ts');
 const loadProviders = () => import('./provider-login.ts');
+/** What the sign-in needs on its way, and the list of systems behind it. */
+const FOLLOWING = [
+  loadCompletion,
+  loadProviders,
+  loadDocuments,
+  () => import('#pages/start-panel/start-panel.page'),
+  () => import('#core/session-watch'),
+  () => import('#core/vendor-sessions'),
+  () => import('#sdk/sdk.service'),
+  () => import('jsencrypt'),
+];
 
 /** Longest wait for a network that doesn't answer, before the remembered user is told. */
 const PATIENCE = 10_000;
@@ -92,7 +105,7 @@ export class LoginPage implements OnInit {
     this.account.end();
     // The backend's SDK is heavy. It follows when the form stands, while the user types.
     afterNextRender(() => {
-      const timer = setTimeout(() => void Promise.all([this.auth.currentUser(), loadCompletion(), loadProviders()]).catch(() => undefined), 500);
+      const timer = setTimeout(() => void fetchAhead(() => this.auth.currentUser(), ...FOLLOWING), 500);
       this.destroyRef.onDestroy(() => clearTimeout(timer));
     });
     this.destroyRef.onDestroy(this.device.onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));
@@ -128,6 +141,7 @@ export class LoginPage implements OnInit {
     const { user: record, loginMethod } = await this.store.read('user', 'loginMethod');
     if (!record?.email) return;
     this.loading.set(true);
+    for (const load of FOLLOWING) void fetchAhead(load); // nobody types meanwhile
     try {
       const user = await within(PATIENCE, this.auth.currentUser());
       if (!user?.email || user.uid !== record.uid) return await this.leave();

@@ -2,6 +2,7 @@ import { Injectable, inject, signal } from '@angular/core';
 import { Device } from '#platform/device';
 import { Store } from '#platform/store';
 import type en from '../../assets/i18n/en.json';
+import phoneLanguages from './phone-languages.json';
 import type { Language } from './stored-values.ts';
 
 /** Every text that a page shows by its name. */
@@ -11,8 +12,8 @@ type ProductName = 'Z-Wave' | 'NEXA';
 
 export const LANGUAGES: readonly Language[] = ['en', 'hu', 'no', 'se'];
 
-/** Codes of phones' languages. */
-const VARIANTS: Record<string, Language> = { en: 'en', hu: 'hu', se: 'se', sv: 'se', no: 'no', nb: 'no', nn: 'no' };
+/** Ours by the codes of phones. The page's head uses them, too. */
+const VARIANTS = phoneLanguages as Record<string, Language>;
 
 /** The texts of the chosen language. What shows them follows a change at once. */
 @Injectable({ providedIn: 'root' })

@@ -22,13 +22,14 @@ export const isRefused = (error: unknown): boolean => (error as { code?: unknown
 
 type Found<T> = T & { id: string };
 
-const load = () => localClouds().then(() => import('./firebase-documents.ts'));
+/** The document store's part of the SDK, which is the heaviest. */
+export const loadDocuments = () => localClouds().then(() => import('./firebase-documents.ts'));
 /** Milliseconds that a new connection may take before the next one is begun. */
 const CONNECTING = 5000;
 /** Milliseconds after which a question counts as unanswered, and for which a write is tried anew. */
 const ANSWERING = 10_000;
 const WRITING = 15_000;
-type Sdk = Awaited<ReturnType<typeof load>>;
+type Sdk = Awaited<ReturnType<typeof loadDocuments>>;
 type Show = (found: DocumentSnapshot[], metadata: SnapshotMetadata) => void;
 /** So that it also tells when the connection is lost or back. */
 const WITH_SOURCE = { includeMetadataChanges: true };
@@ -44,7 +45,7 @@ export class Documents {
    * unanswered. People who tap "Retry" have their connection back: so it tries at once.
    */
   private async ready(): Promise<Sdk> {
-    const sdk = await load();
+    const sdk = await loadDocuments();
     if (!this.isLost || Date.now() - this.connected < CONNECTING) return sdk;
     this.connected = Date.now();
     void sdk.disableNetwork(sdk.store);
@@ -108,7 +109,7 @@ export class Documents {
   }
 
   async newId(collection: string): Promise<string> {
-    const sdk = await load();
+    const sdk = await loadDocuments();
     return sdk.doc(sdk.collection(sdk.store, collection)).id;
   }
 
@@ -142,7 +143,7 @@ export class Documents {
   }
 
   private async write(collection: string, id: string, work: (transaction: Transaction, reference: DocumentReference) => unknown): Promise<void> {
-    const sdk = await load();
+    const sdk = await loadDocuments();
     await sdk.renewToken();
     const end = Date.now() + WRITING;
     await sdk.runTransaction(sdk.store, async transaction => {

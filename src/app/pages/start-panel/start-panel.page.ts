@@ -12,11 +12,12 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonText } from '@ionic/angular/ion-text';
-import { delay, filter, map } from 'rxjs';
+import { delay, filter, map, take } from 'rxjs';
 import { Device } from '#platform/device';
 import { AccountService } from '#core/account.service';
 import { AppLog } from '#core/app-log';
 import { FcmNotificationService } from '#core/fcm-notification.service';
+import { fetchAhead } from '#core/fetch-ahead';
 import { LogoutService } from '#core/logout.service';
 import { Navigation } from '#core/navigation';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -36,6 +37,8 @@ import { VendorAccess } from './vendor-access.ts';
 
 /** So long the list waits for the slower clouds, or it would grow under the finger. */
 const PATIENCE = 1000;
+/** What a tap on a system needs. */
+const FOLLOWING = [() => import('#shell/main.routes'), () => import('#pages/control/control.page'), () => import('#pages/control/cards/dashboard.component')];
 
 /** All alarm systems of the user, of every vendor: the first page after the sign-in. */
 @Component({
@@ -106,6 +109,13 @@ export class StartPanelPage {
       .resume()
       .then(() => this.isResuming.set(false));
     this.systems.load();
+    toObservable(this.isWaiting)
+      .pipe(
+        filter(isWaiting => !isWaiting),
+        take(1),
+        delay(500), // after what the list itself still needs
+      )
+      .subscribe(() => void fetchAhead(...FOLLOWING));
     toObservable(this.known)
       .pipe(filter(known => known !== undefined))
       .subscribe(() => void this.fcmNotificationService.register());
