@@ -103,7 +103,7 @@ function overlays(told: Told): Partial<Overlays> {
   return {
     showToast: message => void told.toasts.push(markup(message)),
     presentLoading: async () => undefined,
-    dismissLoading: async () => undefined,
+    dismissLoading: async () => true,
     presentConfirmALert: async (header, message: Message = '', _okOnly, subHeader = '') => {
       told.questions.push([header, subHeader, markup(message)].filter(Boolean).join('\n'));
       return told.answers.shift() ?? true;

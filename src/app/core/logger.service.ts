@@ -39,8 +39,8 @@ export class LoggerService {
     return this.overlays.presentLoading(message);
   }
 
-  dismissLoading(): Promise<void> {
-    return this.overlays.dismissLoading();
+  async dismissLoading(): Promise<void> {
+    await this.overlays.dismissLoading();
   }
 
   /** True for "YES" or "OK". */

@@ -1,7 +1,8 @@
-import { Component, EnvironmentInjector, createEnvironmentInjector, input } from '@angular/core';
+import { Component, EnvironmentInjector, createEnvironmentInjector, inject, input } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { appear, frame } from '#testing/page';
-import { Modals, ownModal } from './modals.ts';
+import { ENDED, Modals, ownModal } from './modals.ts';
+import { oneAtATime } from './one-at-a-time.ts';
 
 @Component({ selector: 'app-picture', template: 'A picture' })
 class PicturePage {
@@ -29,6 +30,69 @@ it('opens nothing for a panel that has gone meanwhile', async () => {
   panel.destroy();
   expect(await modals.open(PicturePage, {})).toBeUndefined();
   expect(document.querySelector('ion-modal:not(.overlay-hidden)')).toBeNull();
+});
+
+/** Opens another page, and answers when that one did. */
+@Component({ selector: 'app-album', template: 'An album' })
+class AlbumPage {
+  readonly own = ownModal<'CHANGED'>();
+  private readonly modals = inject(Modals);
+
+  constructor() {
+    void this.modals.open(SavingPage, {}).then(async name => void (name && (await this.own.close('CHANGED'))));
+  }
+}
+
+let finish: () => void;
+@Component({ selector: 'app-saving', template: 'Saving' })
+class SavingPage {
+  readonly own = ownModal<string>();
+  private readonly work = this.own.finishes(oneAtATime<'save'>());
+
+  constructor() {
+    void this.work.run('save', async () => {
+      await new Promise<void>(resolve => (finish = resolve));
+      await this.own.close('saved');
+    });
+  }
+}
+
+describe('a page that is closed while it saves', () => {
+  let page: HTMLElement;
+  beforeEach(() => {
+    TestBed.configureTestingModule({ providers: frame() });
+    document.body.insertAdjacentHTML('beforeend', '<ion-router-outlet><div class="ion-page"></div></ion-router-outlet>');
+    page = document.querySelector<HTMLElement>('ion-router-outlet > .ion-page')!;
+  });
+  afterEach(() => page.parentElement!.remove());
+
+  const close = async (text: string, role?: string) => {
+    const modal = (await appear(document.body, 'ion-modal', text)) as HTMLIonModalElement;
+    await vi.waitFor(async () => expect(await TestBed.inject(Modals).top()).toBe(modal), { timeout: 10_000 });
+    expect(await modal.dismiss(undefined, role)).toBe(true);
+  };
+
+  it('has its answer awaited by the page below, which is closed, too', async () => {
+    const answer = TestBed.inject(Modals).open(AlbumPage, {});
+    await close('Saving');
+    await close('An album');
+    finish();
+    expect(await answer).toBe('CHANGED');
+  });
+
+  it.each<[string, string | undefined, () => void]>([
+    ['the session ends', ENDED, () => undefined],
+    ['people are on another page by then', undefined, () => page.classList.add('ion-page-hidden')],
+    ['its page has gone', undefined, () => page.remove()],
+  ])('answers nothing when %s', async (_, role, leave) => {
+    const outlet = page.parentElement!;
+    const answer = TestBed.inject(Modals).open(SavingPage, {});
+    await close('Saving', role);
+    leave();
+    if (role !== ENDED) finish();
+    expect(await answer).toBeUndefined();
+    outlet.append(page);
+  });
 });
 
 @Component({ selector: 'app-room', template: '' })

@@ -104,25 +104,30 @@ export class Overlays {
 
   private loading: Promise<HTMLIonLoadingElement | undefined> = Promise.resolve(undefined);
 
-  /** Blocks the screen until `dismissLoading`. A second one takes the first one's place. */
-  presentLoading(message?: string): Promise<void> {
-    return this.changeLoading(async () => {
+  /**
+   * Blocks the screen until `dismissLoading`. A second one takes the first one's place. With `canBeLeft` the back key and a tap take
+   * it away before: people needn't wait for what takes long.
+   */
+  async presentLoading(message?: string, canBeLeft = false): Promise<void> {
+    await this.changeLoading(async () => {
       const { LoadingController } = await import('@ionic/angular/loading-controller');
-      const overlay = await this.injector.get(LoadingController).create({ ...(message && { message: markup(message) }), backdropDismiss: false });
+      const overlay = await this.injector.get(LoadingController).create({ ...(message && { message: markup(message) }), backdropDismiss: canBeLeft });
       await overlay.present();
       return overlay;
     });
   }
 
-  dismissLoading(): Promise<void> {
+  /** False when people have left it before. */
+  dismissLoading(): Promise<boolean> {
     return this.changeLoading(async () => undefined);
   }
 
   /** One change after the other: none stays open that nobody can close. */
-  private async changeLoading(open: () => Promise<HTMLIonLoadingElement | undefined>): Promise<void> {
+  private async changeLoading(open: () => Promise<HTMLIonLoadingElement | undefined>): Promise<boolean> {
     const before = this.loading;
+    let stood = true;
     this.loading = (async () => {
-      await (await before)?.dismiss();
+      stood = (await (await before)?.dismiss()) !== false;
       return open();
     })().catch(error => {
       this.scripts.notice(error);
@@ -130,6 +135,7 @@ export class Overlays {
       return undefined;
     });
     await this.loading;
+    return stood;
   }
 
   /**

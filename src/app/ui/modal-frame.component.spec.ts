@@ -52,10 +52,43 @@ it('answers with what was saved; a second tap sends nothing', async () => {
   button.click();
   await vi.waitFor(() => expect(save).toHaveBeenCalled(), { timeout: 10_000 });
   button.click();
-  expect(await (modal as HTMLIonModalElement).dismiss()).toBe(false); // nor by the back key
   finish('Kitchen');
   expect(await answer).toBe('Kitchen');
   expect(save.mock.calls).toEqual([['Kitchen']]);
+});
+
+describe('closed while it saves', () => {
+  let end: { resolve: (name: string) => void; reject: (error: Error) => void };
+  const leave = async (name: string) => {
+    await type(modal, 'ion-input', name);
+    save.mockReturnValueOnce(new Promise((resolve, reject) => (end = { resolve, reject })));
+    find(modal, 'app-busy-button ion-button').click();
+    (await appear(modal, 'ion-button', 'Close')).click();
+    await vi.waitFor(() => expect(isOpen()).toBe(false), { timeout: 10_000 });
+    expect(told().questions).toEqual([]);
+  };
+
+  it('gives the answer to who opened it', async () => {
+    await leave('Kitchen');
+    end.resolve('Kitchen');
+    expect(await answer).toBe('Kitchen');
+  });
+
+  it('says what a failure is about, and saves what is typed then after it', async () => {
+    await leave('Kitchen');
+    const first = end;
+    const again = modals.open(NamePage, { name: 'Hall' });
+    modal = await appear(document.body, 'ion-modal', 'Name');
+    const field = find(modal, 'ion-input input') as HTMLInputElement;
+    field.value = 'Bath';
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    find(modal, 'app-busy-button ion-button').click();
+    await appear(modal, 'ion-button', 'Close');
+    expect(save.mock.calls).toEqual([['Kitchen']]);
+    first.reject(new Error('Refused'));
+    expect([await answer, await again]).toEqual([undefined, 'Bath']);
+    expect(told().toasts).toEqual(['Hall: Something went wrong']);
+  });
 });
 
 it('keeps what was typed after a refusal, and says what is missing', async () => {

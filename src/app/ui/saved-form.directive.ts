@@ -1,6 +1,7 @@
 import { Directive, ElementRef, inject, input } from '@angular/core';
 import { FormGroupDirective } from '@angular/forms';
 import { LoggerService } from '#core/logger.service';
+import { ownModal } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
 import type { TextKey } from '#core/translate.service';
 
@@ -21,7 +22,7 @@ export class SavedFormDirective {
   /** For the button, which stands outside of the form. */
   readonly id = `form-${++count}`;
   /** What else the form does with its record runs here, too: `frame.work.run('delete', …)`. */
-  readonly work = oneAtATime<'save' | 'delete'>();
+  readonly work = ownModal().finishes(oneAtATime<'save' | 'delete'>());
 
   readonly hasChanges = (): boolean => !!this.save() && !!this.group?.form.dirty;
 

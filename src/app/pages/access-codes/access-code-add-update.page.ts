@@ -13,7 +13,7 @@ import { isTaken, type AccessCodes } from './access-codes.service.ts';
 @Component({
   selector: 'app-access-code-add-update',
   template: `
-    <app-modal-frame word="ADD" [heading]="'ADD_ACCESS_CODE' | tp" [formGroup]="form" [save]="addAc">
+    <app-modal-frame word="ADD" [heading]="'ADD_ACCESS_CODE' | tp" [about]="form.value.name" [formGroup]="form" [save]="addAc">
       <ion-input
         class="required"
         fill="outline"

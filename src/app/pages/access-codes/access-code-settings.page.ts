@@ -54,7 +54,7 @@ export class AccessCodeSettingsPage implements OnInit {
   protected readonly allowed = computed(() => allowedGroups(this.latest().groupsPermissions));
   protected readonly groups = computed(() => groupChoices(valueOf(this.codes().groups)));
   protected readonly mayNightMode = computed(() => !!this.latest().armingPermissions?.includes('NIGHT_MODE'));
-  protected readonly work = oneAtATime<'enable' | 'delete'>();
+  protected readonly work = this.own.finishes(oneAtATime<'enable' | 'delete'>());
   private readonly whileThere = whileThere(
     this.own,
     () => this.codes().isThere(this.code().id),

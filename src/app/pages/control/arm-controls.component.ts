@@ -1,4 +1,4 @@
-import { Component, computed, inject, output, signal } from '@angular/core';
+import { Component, computed, inject, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonChip } from '@ionic/angular/ion-chip';
@@ -126,18 +126,11 @@ export class ArmControlsComponent {
     if (await this.whileDisarmed(() => this.modals.open(RoomAddPage, {}, { cssClass: 'mini-modal' }))) this.changed.emit();
   }
 
-  private readonly isEditing = signal(false);
-
   protected async edit(area: Area): Promise<void> {
     const panel = this.context.panel();
-    if (panel?.type !== 'crow' || area.id !== this.area().id || this.isEditing()) return;
-    this.isEditing.set(true);
-    try {
-      const { AreaEditPage } = await import('./area-edit.page.ts');
-      const inputs = { area, token: panel.crow.token, mac: panel.id };
-      if ((await this.modals.open(AreaEditPage, inputs, { cssClass: 'mini-modal' })) === 'CHANGED') this.changed.emit();
-    } finally {
-      this.isEditing.set(false);
-    }
+    if (panel?.type !== 'crow' || area.id !== this.area().id) return;
+    const { AreaEditPage } = await import('./area-edit.page.ts');
+    const inputs = { area, token: panel.crow.token, mac: panel.id };
+    if ((await this.modals.open(AreaEditPage, inputs, { cssClass: 'mini-modal' })) === 'CHANGED') this.changed.emit();
   }
 }

@@ -64,7 +64,7 @@ export class DahuaSettingsComponent implements OnInit {
     error => void this.logger.handleError(error),
     { renews: () => false },
   );
-  protected readonly work = oneAtATime<'save'>();
+  protected readonly work = this.own.finishes(oneAtATime<'save'>());
   private hasChanges = false;
 
   ngOnInit(): void {

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, signal, type OnInit } from '@angular/core';
+import { Component, DestroyRef, computed, inject, input, linkedSignal, signal, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -32,6 +32,7 @@ const STATES = { danger: 'is-armed', warning: 'is-warning', success: 'is-disarme
 })
 export class DeviceDetailsComponent implements OnInit {
   readonly own = ownModal<{ reload: boolean }>();
+  private readonly destroyRef = inject(DestroyRef);
   private readonly devices = inject(DahuaDevicesService);
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(Modals);
@@ -86,7 +87,7 @@ export class DeviceDetailsComponent implements OnInit {
     error => void this.logger.handleError(error),
   );
   protected readonly batteries = signal<readonly DahuaBatteryEntry[]>([]);
-  private readonly work = oneAtATime<'change'>();
+  protected readonly work = this.own.finishes(oneAtATime<'change'>());
   /** A failed command may have been carried out all the same. */
   private isDoubtful = false;
 
@@ -171,12 +172,14 @@ export class DeviceDetailsComponent implements OnInit {
   /** What changes the list closes the details. */
   private carryOut(send: (sdk: DahuaSDKService) => Promise<unknown>, tell?: () => void): Promise<void> {
     return this.work.run('change', async () => {
-      await this.overlays.presentLoading();
+      await this.overlays.presentLoading(undefined, true);
       try {
         await this.order(send);
       } catch (error) {
         this.isDoubtful = true;
-        return this.logger.tell(error);
+        this.logger.tell(error);
+        if (this.destroyRef.destroyed) await this.own.close({ reload: true });
+        return;
       } finally {
         await this.overlays.dismissLoading();
       }

@@ -59,6 +59,8 @@ export class CardOperation implements OnDestroy {
   private cardMode: 'off' | 'on' | 'unsure' = 'off';
   private timer?: ReturnType<typeof setInterval>;
   private turn = 0;
+  /** The page that began it has gone: nothing of it may open any more. */
+  isOver = false;
 
   async start(order: () => Promise<unknown>, isDone: () => Promise<boolean> = async () => false): Promise<void> {
     this.stop();
@@ -72,6 +74,7 @@ export class CardOperation implements OnDestroy {
       if (isOffline(error) || status >= 500) this.cardMode = 'unsure';
       throw error;
     }
+    if (this.isOver) return this.end();
     this.step.set('starting');
     this.result = new Promise(resolve => this.follow(token, isDone, resolve));
   }
@@ -88,6 +91,7 @@ export class CardOperation implements OnDestroy {
   }
 
   ngOnDestroy(): void {
+    this.isOver = true;
     void this.end();
   }
 

@@ -102,6 +102,7 @@ export class EditAccessControlPage implements OnInit {
         if ((error as { status?: number }).status === 404 && (await isDone().catch(() => false))) return this.own.close('DEVICE_DELETED');
         return this.logger.tell(error);
       }
+      if (this.operation.isOver) return;
       const answer = await this.modals.open(RemoveAcPage, { operation: this.operation, cards: this.cards(), card }, { cssClass: 'mini-modal' });
       const isRemoved = this.operation.step() === 'done'; // also when somebody closed it on reading that
       await this.operation.end();

@@ -49,6 +49,7 @@ export class NewAccessControlPage {
     const card = { cardType, color: this.selectedColor(), name: this.form.getRawValue().name, holder: this.holder() };
     const { order, isDone } = await this.cards().adding(card);
     await this.operation.start(order, isDone);
+    if (this.operation.isOver) return;
     const adding = this.operation.result;
     await this.modals.open(AddAcPage, { operation: this.operation, cardType }, { cssClass: 'mini-modal' });
     // Also when somebody closed it on reading that. A card that was reset meanwhile isn't added yet.

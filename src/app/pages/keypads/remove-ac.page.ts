@@ -45,7 +45,7 @@ export class RemoveAcPage implements OnInit {
   readonly card = input.required<AjaxAccessControlEntity>();
 
   protected readonly isCard = computed(() => isCard(this.card().cardType));
-  protected readonly work = oneAtATime<'remove'>();
+  protected readonly work = this.own.finishes(oneAtATime<'remove'>());
   private isClosed = false;
 
   constructor() {

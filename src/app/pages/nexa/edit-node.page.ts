@@ -17,7 +17,7 @@ import { roomOf } from './rooms.ts';
 @Component({
   selector: 'app-edit-node',
   template: `
-    <app-modal-frame word="DONE" [heading]="'RENAME_DEVICE' | tp" [formGroup]="form" [save]="save">
+    <app-modal-frame word="DONE" [heading]="'RENAME_DEVICE' | tp" [about]="node().name" [formGroup]="form" [save]="save">
       <app-node-fields [home]="home()" [form]="form" />
       @if (node().type !== 'ZWave') {
         <div class="page-end">

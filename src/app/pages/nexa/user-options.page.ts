@@ -54,7 +54,7 @@ export class UserOptionsPage {
 
   readonly home = input.required<NexaHome>();
 
-  protected readonly work = oneAtATime<'remove'>();
+  protected readonly work = this.own.finishes(oneAtATime<'remove'>());
   protected readonly account = computed(() => {
     const access = valueOf(this.home().access);
     const { system } = access && 'system' in access ? access : {};

@@ -18,7 +18,7 @@ import { MAIL_FILTERS, ticksOfRecipient, type CrowNotificationRecipient, type Cr
 @Component({
   selector: 'app-edit-email-notifications',
   template: `
-    <app-modal-frame [heading]="'EDIT_EMAIL_NOTIFICATIONS' | tp">
+    <app-modal-frame [heading]="'EDIT_EMAIL_NOTIFICATIONS' | tp" [about]="userByEmail().key">
       <div class="page-body">
         <h2 class="card-title">
           <span
@@ -33,7 +33,7 @@ import { MAIL_FILTERS, ticksOfRecipient, type CrowNotificationRecipient, type Cr
       </div>
       <ion-footer class="ion-no-border">
         <div class="page-foot">
-          <ion-button class="beside" fill="outline" [disabled]="!!work.running()" (click)="own.close()">{{ 'CANCEL' | tp }}</ion-button>
+          <ion-button class="beside" fill="outline" (click)="own.close()">{{ (work.running() ? 'CLOSE' : 'CANCEL') | tp }}</ion-button>
           <app-busy-button [busy]="!!work.running()" [disabled]="recipient.state().status !== 'ready'" (click)="changeNotifs()">{{
             'DONE' | tp
           }}</app-busy-button>
@@ -65,10 +65,9 @@ export class EditEmailNotificationsPage implements OnInit {
   });
   protected readonly filters = computed(() => MAIL_FILTERS.map(name => ({ name, text: this.tp.transform(name.toUpperCase() as TextKey) })));
   protected readonly pictures = computed(() => [{ name: 'receive_pictures', text: this.tp.transform('RECEIVE_PICTURES') }]);
-  protected readonly work = oneAtATime<'save'>();
+  protected readonly work = this.own.finishes(oneAtATime<'save'>());
 
   ngOnInit(): void {
-    this.own.guard(async () => !this.work.running());
     void this.recipient.run();
   }
 

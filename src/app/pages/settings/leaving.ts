@@ -12,12 +12,15 @@ export class Leaving {
   readonly hasBegun = signal(false);
   private readonly timers: ReturnType<typeof setTimeout>[] = [];
 
+  private readonly destroyRef = inject(DestroyRef);
+
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.timers.forEach(clearTimeout));
+    this.destroyRef.onDestroy(() => this.timers.forEach(clearTimeout));
   }
 
   /** Who has gone elsewhere meanwhile stays there. */
   later(milliseconds: number, step: () => unknown): void {
+    if (this.destroyRef.destroyed) return;
     this.hasBegun.set(true);
     this.timers.push(setTimeout(step, milliseconds));
   }

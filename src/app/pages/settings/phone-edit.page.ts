@@ -37,7 +37,7 @@ import { CrowSettings } from './crow-settings.service.ts';
       }
       <ion-footer class="ion-no-border">
         <div class="page-foot">
-          <ion-button class="beside" fill="outline" [disabled]="!!work.running()" (click)="form.markAsPristine(); own.close()">{{ 'CANCEL' | tp }}</ion-button>
+          <ion-button class="beside" fill="outline" (click)="form.markAsPristine(); own.close()">{{ (work.running() ? 'CLOSE' : 'CANCEL') | tp }}</ion-button>
           <app-busy-button [busy]="!!work.running()" (click)="save(form.getRawValue().phoneNumber)">{{ 'SAVE' | tp }}</app-busy-button>
         </div>
       </ion-footer>
@@ -63,11 +63,11 @@ export class PhoneEditPage implements OnInit {
       validators: [Validators.required, Validators.maxLength(18), Validators.pattern(ValidationPatterns.phone)],
     }),
   });
-  protected readonly work = oneAtATime<'save'>();
+  protected readonly work = this.own.finishes(oneAtATime<'save'>());
 
   ngOnInit(): void {
     this.form.setValue({ phoneNumber: this.number() });
-    this.own.guard(async () => !this.work.running() && (this.form.pristine || this.unsaved.ask()));
+    this.own.guard(async () => this.form.pristine || this.unsaved.ask());
   }
 
   protected async save(number: string | null): Promise<void> {

@@ -47,7 +47,7 @@ export class AjaxUserEditPage {
   protected readonly privacy = PRIVACY;
   protected readonly hasRight = hasRight;
 
-  protected readonly work = oneAtATime<'cancel' | 'delete'>();
+  protected readonly work = this.own.finishes(oneAtATime<'cancel' | 'delete'>());
   private readonly carryOut = carryOutOnce();
   /** The user took the own role away: what the hub refuses then needs no words. */
   private hasResigned = false;

@@ -114,7 +114,8 @@ export class TycoUserAddPage implements OnInit, OnDestroy {
     this.logger.tell(error, text, duration);
   }
 
-  ngOnDestroy(): void {
+  async ngOnDestroy(): Promise<void> {
+    await this.own.settled(); // who is just being invited keeps the place
     const slotId = this.placed?.userSlot;
     if (typeof slotId === 'number') void this.takeBack(slotId);
   }

@@ -94,7 +94,7 @@ export class UserEditPage implements OnInit {
   protected readonly hasEmail = computed(() => !this.user() && !!this.system());
   protected readonly word = computed((): TextKey => (this.user() ? 'DONE' : this.system() ? 'INVITE' : 'ADD'));
 
-  protected readonly work = oneAtATime<'delete'>();
+  protected readonly work = this.own.finishes(oneAtATime<'delete'>());
   private readonly carryOut = carryOutOnce();
   /** Of a present user, before anything was typed. */
   private shown?: CrowUserFields;

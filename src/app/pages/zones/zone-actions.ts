@@ -16,7 +16,6 @@ export class ZoneActions {
   private readonly current = inject(CurrentPanel);
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(Modals);
-  private isEditing = false;
 
   /** Whether the command was taken. If not, the user has been told. */
   async run(panel: OpenPanel, command: () => Promise<void>): Promise<boolean> {
@@ -32,15 +31,9 @@ export class ZoneActions {
 
   /** Whether it was changed. */
   async rename({ supervision_alarm, battery }: Heard, form: Omit<Renamed, 'hasLostContact' | 'done'>): Promise<boolean> {
-    if (this.isEditing) return false;
-    this.isEditing = true;
-    try {
-      const { RenamePage } = await import('#panel/rename.page');
-      const rename: Renamed['rename'] = (...typed) => this.current.ask(() => form.rename(...typed));
-      const what: Renamed = { ...form, rename, hasLostContact: supervision_alarm === true && battery === 0, done: 'NAME_CHANGED' };
-      return !!(await this.modals.open(RenamePage, { what }, { cssClass: 'mini-modal' }));
-    } finally {
-      this.isEditing = false;
-    }
+    const { RenamePage } = await import('#panel/rename.page');
+    const rename: Renamed['rename'] = (...typed) => this.current.ask(() => form.rename(...typed));
+    const what: Renamed = { ...form, rename, hasLostContact: supervision_alarm === true && battery === 0, done: 'NAME_CHANGED' };
+    return !!(await this.modals.open(RenamePage, { what }, { cssClass: 'mini-modal' }));
   }
 }

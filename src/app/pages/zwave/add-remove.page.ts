@@ -44,7 +44,7 @@ export class AddRemovePage implements OnInit {
   /** What has happened so far. */
   protected readonly infos = signal<readonly string[]>([]);
   protected readonly deviceName = new FormControl('', { nonNullable: true });
-  protected readonly work = oneAtATime<'name'>();
+  protected readonly work = this.own.finishes(oneAtATime<'name'>());
   protected readonly message = computed(() => {
     const isAdding = this.type() === 'add';
     const what = this.tp.transform(isAdding ? 'INCLUSION' : 'EXCLUSION');
@@ -69,7 +69,7 @@ export class AddRemovePage implements OnInit {
 
   ngOnInit(): void {
     void this.orders.panelId(); // to be known also when the panel has been left
-    this.own.guard(async () => !this.work.running() && (this.phase() !== 'succeeded' || !this.deviceName.dirty || this.unsaved.ask()));
+    this.own.guard(async () => this.phase() !== 'succeeded' || !this.deviceName.dirty || this.unsaved.ask());
   }
 
   protected startProcess(): void {

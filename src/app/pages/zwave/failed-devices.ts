@@ -1,7 +1,8 @@
 import { DestroyRef, Injectable, Injector, computed, inject } from '@angular/core';
-import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
-import { Subject, filter, firstValueFrom, map, takeUntil } from 'rxjs';
+import { toObservable } from '@angular/core/rxjs-interop';
+import { Subject, filter, firstValueFrom, map, takeUntil, timer } from 'rxjs';
 import { LoggerService } from '#core/logger.service';
+import type { Message } from '#core/markup';
 import { Overlays } from '#core/overlays';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
@@ -20,6 +21,9 @@ const ADVICE: Record<string, [first: TextKey, question: TextKey]> = {
   DOOR_LOCK: ['RESET_DOORLOCK_SETTINGS', 'RESET_DL_QUESTION'],
 };
 
+/** Why it failed, and for how long people read that. */
+type Failure = [Exclude<Message, string>, duration: number];
+
 /** Takes devices off the gateway that are broken or gone, and so can't be removed in the usual way. */
 @Injectable()
 export class FailedDevices {
@@ -32,7 +36,10 @@ export class FailedDevices {
   private readonly overlays = inject(Overlays);
   private readonly tp = inject(TranslatePipe);
 
-  /** The question comes back until the device has gone from the gateway, whoever has told that, or people give up. */
+  /**
+   * The question comes back until the device has gone from the gateway, whoever has told that, or people give up. Who doesn't wait
+   * for the gateway only reads what became of it.
+   */
   async remove(device: ZwaveDeviceEntry): Promise<void> {
     const end = new Subject<void>();
     const isThere = toObservable(
@@ -41,13 +48,17 @@ export class FailedDevices {
     );
     const gone = new Promise<'success'>(resolve => isThere.pipe(takeUntil(end)).subscribe(isThere => isThere || resolve('success')));
     void gone.then(() => this.overlays.endQuestions());
-    let isDone = false;
-    while (!isDone && this.home.has(device) && !this.destroyRef.destroyed && (await this.ask(device))) {
-      await this.overlays.presentLoading(this.tp.transform('PLEASE_WAIT'));
-      isDone = await this.carryOut(device, gone).finally(() => this.overlays.dismissLoading());
+    let [isDone, isLeft] = [false, false];
+    const tell = ([parts, duration]: Failure) => this.logger.showToast(isLeft ? [{ text: `${nameOf(device)}: ` }, ...parts] : parts, duration);
+    while (!isDone && !isLeft && this.home.has(device) && !this.destroyRef.destroyed && (await this.ask(device))) {
+      await this.overlays.presentLoading(this.tp.transform('PLEASE_WAIT'), true);
+      const failure = await this.carryOut(device, gone);
+      isLeft = !(await this.overlays.dismissLoading());
+      isDone = !failure;
+      if (failure) tell(failure);
     }
     end.next();
-    if (isDone || !this.home.has(device)) this.logger.showToast(this.tp.transform('DEVICE_REMOVED'), 3000);
+    if (isDone || !this.home.has(device)) tell([[{ text: this.tp.transform('DEVICE_REMOVED') }], 3000]);
   }
 
   private ask(device: ZwaveDeviceEntry): Promise<boolean> {
@@ -60,18 +71,17 @@ export class FailedDevices {
     return this.overlays.presentDelete(message, { header: 'REMOVE_FAILED_DEVICE', yes: 'DELETE', ...(first && { subHeader: first }) });
   }
 
-  /** True when it is removed. The mirror may tell that before the answer does, or instead of it. */
-  private async carryOut(device: ZwaveDeviceEntry, gone: Promise<'success'>): Promise<boolean> {
+  /** Nothing when it is removed. The mirror may tell that before the answer does, or instead of it. */
+  private async carryOut(device: ZwaveDeviceEntry, gone: Promise<'success'>): Promise<Failure | undefined> {
+    const wrong = this.tp.transform('SOMETHING_WRONG');
     try {
       const status = await within(PATIENCE, Promise.race([this.order(device), gone]));
-      if (status === 'refused') this.logger.showToast(this.tp.transform('SOMETHING_WRONG'), 2000);
-      else if (status !== 'success') this.explain(device);
-      return status === 'success';
+      if (status === 'success') return undefined;
+      return status === 'refused' ? [[{ text: wrong }], 2000] : this.refusal(device);
     } catch (error) {
       void this.logger.handleError(error);
       const isLate = (error as Error).message === 'No answer in time';
-      this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}${isLate ? `. ${this.tp.transform('PROCESS_ABORTED')}` : ''}`, 3000);
-      return false;
+      return [[{ text: `${wrong}${isLate ? `. ${this.tp.transform('PROCESS_ABORTED')}` : ''}` }], 3000];
     }
   }
 
@@ -81,14 +91,14 @@ export class FailedDevices {
     const event = this.data.getEventBySystemAndId(await this.orders.panelId(), id).pipe(
       map(({ records }) => records[0]),
       filter(event => !!event),
-      takeUntilDestroyed(this.destroyRef),
+      takeUntil(timer(PATIENCE)),
     );
     return (await firstValueFrom(event)).data.status;
   }
 
-  private explain({ type }: ZwaveDeviceEntry): void {
+  private refusal({ type }: ZwaveDeviceEntry): Failure {
     const [, question] = ADVICE[type ?? ''] ?? [];
     const failed = { text: `${this.tp.transform('REMOVE_DEVICE_FAILED')}.`, break: !!question };
-    this.logger.showToast([failed, ...(question ? [{ text: this.tp.transform(question) }] : [])], 6000);
+    return [[failed, ...(question ? [{ text: this.tp.transform(question) }] : [])], 6000];
   }
 }

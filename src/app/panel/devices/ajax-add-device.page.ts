@@ -62,7 +62,8 @@ export class AjaxAddDevicePage implements OnInit {
     return this.form.valid && !!this.roomId() && !!valueOf(this.groups);
   });
 
-  protected readonly work = oneAtATime<'link' | 'scan' | 'room'>();
+  protected readonly work = oneAtATime<'scan' | 'room'>();
+  protected readonly linking = this.own.finishes(oneAtATime<'link'>());
   private readonly carryOut = carryOutOnce();
   /** What the hub had before the first try. */
   private known?: ReadonlySet<string>;
@@ -95,12 +96,12 @@ export class AjaxAddDevicePage implements OnInit {
 
   protected async addDevice(): Promise<void> {
     if (!this.canAdd()) return;
-    await this.work.run('link', async () => {
+    await this.linking.run('link', async () => {
       try {
         const device = await this.link();
         await this.own.close(device);
       } catch (error) {
-        if (!this.destroyRef.destroyed) this.explain(error); // who has left doesn't wait for it any more
+        this.explain(error);
       }
     });
   }
@@ -128,7 +129,8 @@ export class AjaxAddDevicePage implements OnInit {
   }
 
   private explain(error: unknown): void {
-    if (mentions(error, 'Device search timeout'))
+    if (mentions(error, 'Device search timeout') && this.destroyRef.destroyed) this.logger.tell(error, 'DEVICE_NOT_FOUND');
+    else if (mentions(error, 'Device search timeout'))
       void this.logger.presentConfirmALert(this.tp.transform('DEVICE_NOT_FOUND'), this.tp.transform('DEVICE_NOT_FOUND_INFO'), true);
     else if (mentions(error, 'Device was already linked')) this.logger.tell(error, 'DEVICE_ALREADY_LINKED', 2500);
     else this.logger.tell(error);

@@ -76,7 +76,7 @@ export class DeviceRecordingComponent implements OnInit {
   protected readonly WEEK = WEEK;
   protected readonly recordingRules = signal<readonly Rule[]>([]);
   private readonly hasChanges = signal(false);
-  protected readonly work = oneAtATime<'save'>();
+  protected readonly work = this.own.finishes(oneAtATime<'save'>());
 
   protected readonly plan = this.setting.read(async (sdk, deviceId) => {
     const { rules } = await sdk.queryLocalRecordPlan(deviceId, this.channelId());
@@ -96,7 +96,7 @@ export class DeviceRecordingComponent implements OnInit {
   protected readonly canSave = computed(() => this.setting.isRead() && this.recordingRules().every(rule => rule.beginTime && rule.endTime));
 
   ngOnInit(): void {
-    this.own.guard(async () => !this.work.running() && (!this.hasChanges() || this.unsaved.ask()));
+    this.own.guard(async () => !this.hasChanges() || this.unsaved.ask());
     void this.plan.run();
   }
 

@@ -67,11 +67,11 @@ export class DeviceWifiComponent implements OnInit {
   /** To be joined, once its password is typed. */
   protected readonly selectedWifi = signal<CameraWifi | undefined>(undefined);
   protected readonly form = new FormGroup({ ssid: requiredText(), password: new FormControl('', { nonNullable: true }) });
-  protected readonly work = oneAtATime<'join'>();
+  protected readonly work = this.own.finishes(oneAtATime<'join'>());
 
   ngOnInit(): void {
     const isTyped = () => !!this.selectedWifi() && this.form.dirty;
-    this.own.guard(async () => !this.work.running() && (!isTyped() || this.unsaved.ask()));
+    this.own.guard(async () => !isTyped() || this.unsaved.ask());
     void this.around.run();
   }
 

@@ -1,0 +1,18 @@
+import { LoggerService } from './logger.service.ts';
+import type { Message } from './markup.ts';
+import type { WindowWork } from './window-work.ts';
+
+/** As the app's logger. When the window has gone, people read first what it is about: they may be on any page by then. */
+export function windowLogger(logger: LoggerService, window: WindowWork): LoggerService {
+  const named = (message: Message): Message => {
+    const subject = window.isGone ? window.subject().trim() : '';
+    const parts = typeof message === 'string' ? [{ text: message }] : message;
+    return !subject || parts.some(({ text }) => text.includes(subject)) ? message : [{ text: `${subject}: ` }, ...parts];
+  };
+  const own: Pick<LoggerService, 'isTold' | 'showToast'> = {
+    // The vendor's reason was told alone, without what it is about.
+    isTold: error => !window.isGone && logger.isTold(error),
+    showToast: (message, ...how) => logger.showToast(named(message), ...how),
+  };
+  return Object.assign(Object.create(logger) as LoggerService, own);
+}
