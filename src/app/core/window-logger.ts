@@ -12,7 +12,10 @@ export function windowLogger(logger: LoggerService, window: WindowWork): LoggerS
   const own: Pick<LoggerService, 'isTold' | 'showToast'> = {
     // The vendor's reason was told alone, without what it is about.
     isTold: error => !window.isGone && logger.isTold(error),
-    showToast: (message, ...how) => logger.showToast(named(message), ...how),
+    showToast: (message, ...how) => {
+      window.hasTold ||= window.isGone;
+      logger.showToast(named(message), ...how);
+    },
   };
   return Object.assign(Object.create(logger) as LoggerService, own);
 }

@@ -1,3 +1,4 @@
+import type { LoggerService } from './logger.service.ts';
 import type { Work } from './one-at-a-time.ts';
 
 type Settled = Promise<void>;
@@ -11,6 +12,10 @@ const settled = (work: Promise<unknown>): Settled =>
 export class WindowWork {
   /** It is no longer on the screen. */
   isGone = false;
+  /** Says what the window is about, too. */
+  logger?: LoggerService;
+  /** People have read something of it since. */
+  hasTold = false;
   /** What it was closed with, or would have been if it still stood there. */
   answer: { data?: unknown; role?: string | undefined } = {};
   /** What it is about, for whoever reads of it on another page. */

@@ -1,0 +1,81 @@
+import type { Locator, Page } from '@playwright/test';
+import { choose, expect, openPage, test, toast } from './journey.ts';
+
+const modal = (page: Page) => page.locator('ion-modal:not(.overlay-hidden)').last();
+const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true });
+const disarmed = (page: Page) => page.locator('.state-line', { hasText: 'Disarmed' });
+
+/** The answer waits until it is released; then the cloud refuses, or does what was asked. */
+async function hold(page: Page, request: string): Promise<(how?: 'refused') => void> {
+  let release!: (how?: 'refused') => void;
+  const released = new Promise<'refused' | undefined>(resolve => (release = resolve));
+  let isHeld = false;
+  await page.route('**', async route => {
+    const sent = route.request();
+    if (isHeld || !`${sent.method()} ${sent.url()}`.match(request)) return route.fallback();
+    isHeld = true;
+    await ((await released) ? route.fulfill({ status: 500, headers: { 'access-control-allow-origin': '*' } }) : route.fallback());
+  });
+  return release;
+}
+
+const leave: Record<string, (page: Page) => Promise<void>> = {
+  cross: page => modal(page).locator('ion-header').getByRole('button', { name: 'Close' }).click(),
+  button: page => modal(page).locator('ion-footer').getByRole('button', { name: 'Close' }).click(),
+  'back key': page => page.evaluate(() => void setTimeout(() => document.dispatchEvent(new Event('backbutton')))),
+};
+
+const addRoom = async (page: Page) => {
+  await button(page, 'Add room').click();
+  await modal(page).getByLabel('Room name').fill('Attic');
+  await button(modal(page), 'Save').click();
+};
+
+for (const [way, go] of Object.entries(leave))
+  test(`a window that is saving lets people out by its ${way}, and the list shows what was saved`, async ({ page }) => {
+    await openPage(page, 'Flat', 'Rooms');
+    const release = await hold(page, 'POST .*/rooms$');
+    await addRoom(page);
+    await expect(modal(page).locator('ion-spinner')).toBeVisible();
+    await go(page);
+    await expect(page.locator('ion-modal')).toHaveCount(0);
+    await expect(page.getByText('Leave without saving?')).toHaveCount(0);
+    release();
+    await expect(page.locator('.tile', { hasText: 'Attic' })).toBeVisible();
+  });
+
+test('who has gone on to disarm stays there, and reads what became of it', async ({ page }) => {
+  await openPage(page, 'Flat', 'Rooms');
+  let release = await hold(page, 'POST .*/rooms$');
+  await addRoom(page);
+  await leave['cross']!(page);
+  await choose(page, 'Control');
+  await expect(disarmed(page)).toBeVisible();
+  release('refused');
+  await toast(page, 'Attic: Something went wrong');
+  await choose(page, 'Rooms');
+  release = await hold(page, 'POST .*/rooms$');
+  await addRoom(page);
+  await leave['cross']!(page);
+  await choose(page, 'Control');
+  await expect(disarmed(page)).toBeVisible();
+  release();
+  await toast(page, 'Attic: Done');
+});
+
+test('a panel that is renamed while its owner has gone on to "Control" leads nobody away', async ({ page }) => {
+  await openPage(page, 'Cabin', 'Options');
+  await button(page, 'System settings').click();
+  await button(page, 'Update panel name').click();
+  const release = await hold(page, 'panel/rename');
+  await modal(page).getByLabel('Panel name').fill('Lake house');
+  await button(modal(page), 'Done').click();
+  await leave['cross']!(page);
+  await choose(page, 'Control');
+  await page.clock.install();
+  release();
+  await toast(page, 'Cabin: Configuration changed');
+  await page.clock.runFor(5000);
+  await expect(page).toHaveURL(/control$/);
+  await expect(disarmed(page)).toBeVisible();
+});
