@@ -13,7 +13,7 @@ async function openCamera(page: Page, name: string): Promise<Locator> {
 
 const LIVING_ROOM = '7A0C1LIV0001';
 const openSetting = async (details: Locator, name: string) => details.getByRole('button', { name }).click();
-const close = (screen: Locator) => screen.getByRole('button', { name: 'Close' }).click();
+const close = (screen: Locator) => screen.getByRole('button', { name: 'Close' }).first().click();
 const save = (screen: Locator) => screen.getByRole('button', { name: 'Save', exact: true }).click();
 
 /** These stories are long. */
