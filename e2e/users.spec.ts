@@ -1,30 +1,12 @@
 import { AxeBuilder } from '@axe-core/playwright';
-import type { Page } from '@playwright/test';
 import { PASSWORD, choose, expect, hold, loseAnswers, openPage, signIn, test, toast, type Clouds } from './journey.ts';
+import { button, dialog, fill, inviteToHub, open, row, systemOf, tick } from './people.ts';
 
 const DAY = 24 * 3600_000;
 const HOME = '001D94061A01';
 const CABIN = 'C4B1N0';
 const FLAT = '00F1A701';
 const PER = 'per@example.com';
-
-const row = (page: Page, name: string) => page.locator('app-person-row', { hasText: name });
-const open = (page: Page, name: string) => row(page, name).locator('h3').first().click();
-const dialog = (page: Page) => page.locator('ion-modal.show-modal').last();
-const button = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true });
-const tick = (page: Page, name: string) => dialog(page).getByRole('checkbox', { name, exact: true }).click();
-const systemOf = async (clouds: Clouds, id: string): Promise<{ users: { email: string }[]; activeUsers: string[] }> =>
-  (await clouds.state()).documents[`Systems/${id}`];
-
-async function fill(page: Page, fields: Record<string, string>): Promise<void> {
-  for (const [name, value] of Object.entries(fields)) await dialog(page).locator(`[formControlName=${name}] input`).fill(value);
-}
-
-async function inviteToHub(page: Page, what: string, email: string): Promise<void> {
-  await page.getByRole('button', { name: what }).click();
-  await page.getByRole('alertdialog').getByRole('textbox').fill(email);
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Send' }).click();
-}
 
 test.describe.configure({ timeout: 180_000 }); // several phones each
 

@@ -24,6 +24,7 @@ export class BackOffice {
         collection === 'Systems'
           ? this.system.pipe(map((record): Answer<SystemRecord> => ({ records: [record], isCurrent: true })))
           : this.invitations.pipe(map((records): Answer<InvitationRecord> => ({ records, isCurrent: true }))),
+      get: async () => this.system.value,
       change: async (_collection: string, _id: string, edit: (current: SystemRecord) => SystemRecord | undefined) => {
         if (this.failures.length) throw this.failures.shift();
         this.system.next(structuredClone(edit(this.system.value) ?? this.system.value));

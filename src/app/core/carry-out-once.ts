@@ -14,10 +14,9 @@ type Found<Finding> = Exclude<Finding, false | undefined>;
  * something with that name; what a form adds to a list is for `makeOnce`.
  *
  * As long as nobody knows what became of a try, the next one looks before it sends anything again. Nor does it take a refusal at
- * its word: "exists", "not found" or "wrong code" may be the work of the first.
+ * its word: "exists", "not found" or "wrong code" may be the work of the first. `isInDoubt`: there was such a try before.
  */
-export function carryOutOnce() {
-  let isInDoubt = false;
+export function carryOutOnce(isInDoubt = false) {
   return async <Reply, Finding>(send: () => Promise<Reply>, find: () => Promise<Finding>): Promise<Reply | Found<Finding>> => {
     const look = async (): Promise<Found<Finding> | undefined> => {
       try {

@@ -56,11 +56,11 @@ describe('a record that others change, too', () => {
 
   it('who is removed does not come back with an invitation that was broken off', async () => {
     const store = TestBed.inject(Store);
-    await store.set('invitedAgain', { systemId: 'home', member: jonas });
+    await store.set('unsettledMembers', [{ by: 'anna', systemId: 'home', member: jonas }]);
     await service.removeMember('home', { crowId: 3 });
-    expect(await store.get('invitedAgain')).toMatchObject({ member: jonas });
+    expect(await store.get('unsettledMembers')).toMatchObject([{ member: jonas }]);
     await service.removeMember('home', { crowId: 2 });
-    expect(await store.get('invitedAgain')).toBeNull();
+    expect(await store.get('unsettledMembers')).toBeNull();
   });
 
   it('keeps a new code where it is read, the customer’s in both places', async () => {

@@ -3,10 +3,10 @@ import { catchError, type Observable } from 'rxjs';
 import { Documents, isRefused, type Answer } from '#platform/documents';
 import { Http, HttpFailure } from '#platform/http';
 import { SETTINGS } from '#platform/settings';
-import { Store } from '#platform/store';
 import { AuthService } from './auth.service.ts';
 import { changesIn } from './changes.ts';
 import type { InvitationRecord, SystemRecord, SystemUserEntry } from './records.ts';
+import { UnsettledMembers } from './unsettled-members.ts';
 
 const SYSTEMS = 'Systems';
 const INVITATIONS = 'Invitations';
@@ -38,7 +38,7 @@ export class InvitationService {
   private readonly auth = inject(AuthService);
   private readonly documents = inject(Documents);
   private readonly http = inject(Http);
-  private readonly store = inject(Store);
+  private readonly unsettled = inject(UnsettledMembers);
 
   // ── Systems ──
 
@@ -129,8 +129,7 @@ export class InvitationService {
    * Resolves with the entries that are gone.
    */
   async removeMember(docId: string, who: WhichMember): Promise<SystemUserEntry[]> {
-    const missing = await this.store.get('invitedAgain');
-    if (missing?.systemId === docId && isMember(missing.member, who)) await this.store.remove('invitedAgain');
+    await this.unsettled.drop(({ systemId, member, panel }) => !panel && systemId === docId && isMember(member, who));
     let removed: SystemUserEntry[] = [];
     await this.changeSystem(docId, system => {
       const { removed: found, ...others } = without(system, entry => isMember(entry, who));

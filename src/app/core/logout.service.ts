@@ -79,7 +79,13 @@ export class LogoutService {
 
   private async run(farewell: Farewell): Promise<void> {
     void this.logger.presentLoading(); // the page below has lost its panel already
-    const { user, fcm_token: pushToken, my_session_id: call } = await this.store.read('user', 'fcm_token', 'my_session_id');
+    const {
+      user,
+      fcm_token: pushToken,
+      my_session_id: call,
+      unsettledMembers: members,
+    } = await this.store.read('user', 'fcm_token', 'my_session_id', 'unsettledMembers');
+    if (members) await this.farewell(import('./member-settling.ts').then(({ MemberSettling }) => this.injector.get(MemberSettling).bringAllBack()));
     if (call) await this.farewell(import('./calls-for-help.ts').then(({ CallsForHelp }) => this.injector.get(CallsForHelp).end()));
     await this.leaveCall();
     const { farewells } = await this.forgetUser();

@@ -40,6 +40,7 @@ const KEPT = [
   'zWaveDevices',
   'zWaveGuiLayout',
   'callsToEnd',
+  'unsettledMembers',
 ] as const;
 
 /** What lets somebody into the account and the vendors' clouds. */

@@ -31,8 +31,8 @@ export interface StoredValues {
   pType: PanelType;
   /** Id of its record in `Systems`. */
   systemDocId: string;
-  /** Was taken out of a system's record to be invited anew, and must come back. */
-  invitedAgain: { systemId: string; member: SystemUserEntry };
+  /** Kept. */
+  unsettledMembers: UnsettledMember[];
 
   /** MACs of the Crow homes whose record has named this person. */
   homesOnRecord: string[];
@@ -63,6 +63,8 @@ export interface StoredValues {
   /** The hub is disarmed, so that devices may be changed. */
   allowHubOperation: boolean;
   ajaxPrivacyAllows: unknown[];
+  /** Ids of who was in a hub before somebody was invited there whom the back office's record doesn't have yet, by the address. */
+  hubUsersBefore: Record<string, { hubId: string; users: string[] }>;
 
   // Features
   itemsOrder: number[];
@@ -106,6 +108,17 @@ export interface StoredValues {
   /** Kept. */
   showZwave: boolean;
   notifications: boolean;
+}
+
+/** Somebody of a system with whom this phone has begun something that it must finish. */
+export interface UnsettledMember {
+  /** The uid of who has begun it, and may finish it. */
+  by: string;
+  systemId: string;
+  /** This outlives a logout, and nobody but the user and the panel may know the code. */
+  member: Omit<SystemUserEntry, 'userCode'>;
+  /** Where the member's place is to be freed. Missing: the member is to come back into the record. */
+  panel?: { panelId: string; server: string };
 }
 
 /** A channel of a panel's IP cameras, and whether the panel's control page shows it. */

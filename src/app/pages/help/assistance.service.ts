@@ -13,7 +13,7 @@ import { FirebaseChatService } from './chat.service.ts';
 import { GeolocationService } from './geolocation.service.ts';
 import type { AssistanceSessionRecord, ChatMessageRecord, ChatMessageType, Member } from './help-records.ts';
 import { Outbox } from './outbox.ts';
-import { Tries } from './tries.ts';
+import { Tries } from '#core/tries';
 
 /** "asked": the backend doesn't have it yet. "out": the group sees it. "ending": the backend doesn't know of the end yet. */
 export interface OwnCall {

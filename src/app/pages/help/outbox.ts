@@ -8,7 +8,7 @@ import { FirebaseChatService } from './chat.service.ts';
 import { GeolocationService } from './geolocation.service.ts';
 import type { ChatMessageRecord } from './help-records.ts';
 import { pictureOf } from './place-picture.ts';
-import { Tries } from './tries.ts';
+import { Tries } from '#core/tries';
 
 /** "late": people must know that it isn't sent. "sent": the backend has it, and the lists will show it in a moment. */
 export interface Unsent {

@@ -61,6 +61,9 @@ const Accounts = z.object({
 });
 export type CrowPanelAccount = NonNullable<z.infer<typeof Accounts>['results']>[number]['user'];
 
+/** Somebody else has deleted them meanwhile. */
+export class UserGone extends Error {}
+
 /** The users of the open Crow panel. Who changes them confirms it with the own code there. */
 @Injectable()
 export class CrowUsers {
@@ -79,13 +82,15 @@ export class CrowUsers {
     return CrowPanelUser.parse(await this.ask(crow => this.sdk.addUser({ ...crow, personalCode, body })));
   }
 
-  /** The cloud takes the whole user: what wasn't changed goes out as it is there now, or a right taken away elsewhere would come back. */
-  async update({ id }: CrowPanelUser, personalCode: string, changes: Partial<CrowUserFields>): Promise<CrowUserFields> {
-    const fresh = (await this.list()).find(user => user.id === id);
-    if (!fresh) throw new Error('The user is no longer there');
-    const body = { ...fieldsOf(fresh), ...changes };
+  /** As the panel has them now. The cloud takes the whole user: what isn't changed goes out like this, or a right taken away elsewhere would come back. */
+  async fields(id: CrowPanelUser['id']): Promise<CrowUserFields> {
+    const found = (await this.list()).find(user => String(user.id) === String(id));
+    if (!found) throw new UserGone('The user is no longer there');
+    return fieldsOf(found);
+  }
+
+  async update(id: CrowPanelUser['id'], personalCode: string, body: CrowUserFields): Promise<void> {
     await this.ask(crow => this.sdk.updateUser({ ...crow, personalCode, body, output_id: id }));
-    return body;
   }
 
   async delete({ id }: CrowPanelUser, personalCode: string): Promise<void> {

@@ -2,6 +2,7 @@ import { Injectable, Injector, inject, signal, type Provider } from '@angular/co
 import { CurrentPanel } from '#panel/current-panel';
 import { CrowPeople } from './crow-people.ts';
 import { CrowUsers } from './crow-users.ts';
+import { HubBinding } from './hub-binding.ts';
 import { HubPeople } from './hub-people.ts';
 import { Membership } from './membership.ts';
 import type { PanelPeople } from './people.ts';
@@ -25,4 +26,4 @@ export class OpenPeople {
 }
 
 /** For each page that shows them. */
-export const PEOPLE_PROVIDERS: Provider[] = [CrowPeople, CrowUsers, HubPeople, Membership, OpenPeople, TycoPeople];
+export const PEOPLE_PROVIDERS: Provider[] = [CrowPeople, CrowUsers, HubBinding, HubPeople, Membership, OpenPeople, TycoPeople];

@@ -1,15 +1,19 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { carryOutOnce } from '#core/carry-out-once';
+import { leavesDoubt } from '#core/failure-text';
 import { InvitationService } from '#core/invitation.service';
 import { part } from '#core/load';
 import { LoggerService } from '#core/logger.service';
+import { MemberSettling } from '#core/member-settling';
 import { Modals } from '#core/modals';
 import { Navigation } from '#core/navigation';
 import { Overlays } from '#core/overlays';
 import type { SystemUserEntry } from '#core/records';
 import { SessionService } from '#core/session.service';
+import type { UnsettledMember } from '#core/stored-values';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
+import { keyOf } from '#core/unsettled-members';
 import { VendorTokens } from '#core/vendor-tokens';
 import { CurrentPanel, type PanelOf } from '#panel/current-panel';
 import { Membership, withoutCode } from './membership.ts';
@@ -34,6 +38,7 @@ export class TycoPeople implements PanelPeople {
   private readonly navigation = inject(Navigation);
   private readonly overlays = inject(Overlays);
   private readonly session = inject(SessionService);
+  private readonly settling = inject(MemberSettling);
   private readonly tokens = inject(VendorTokens);
   private readonly tp = inject(TranslatePipe);
 
@@ -44,7 +49,10 @@ export class TycoPeople implements PanelPeople {
 
   readonly sections = computed((): readonly Section[] => [
     {
-      people: part(this.membership.members, members => members.map((member, index) => this.rowOf(member, index + 1))),
+      people: part(this.membership.members, members => [
+        ...members.map((member, index) => this.rowOf(member, index + 1)),
+        ...this.membership.unfreed().map(entry => this.unfreedRow(entry)),
+      ]),
       also: this.hasUsers() ? [this.membership.invitations] : [],
       none: 'NO_USER_ADDED',
     },
@@ -77,7 +85,8 @@ export class TycoPeople implements PanelPeople {
   }
 
   /** False when the panel wasn't connected: the membership ends all the same. An empty number must never be sent: 0 is the owner's. */
-  private async freeSlot({ userSlot }: SystemUserEntry): Promise<boolean> {
+  private async freeSlot(member: SystemUserEntry): Promise<boolean> {
+    const { userSlot } = member;
     if (typeof userSlot !== 'number' || userSlot === 0) return true;
     const { id: panelId, tyco } = await this.panel();
     try {
@@ -86,8 +95,20 @@ export class TycoPeople implements PanelPeople {
     } catch (error) {
       if (!hasNotReached(error)) throw error;
       void this.logger.handleError(error);
+      await this.settling.freeLater(this.membership.system()!.id, member, { panelId, server: tyco.url });
       return false;
     }
+  }
+
+  private async free(entry: UnsettledMember): Promise<void> {
+    await this.membership.work.run(keyOf(entry), async () => {
+      try {
+        await this.settling.free(entry);
+        this.logger.showToast(`${entry.member.email} ${this.tp.transform('SUCC_REMOVED').toLowerCase()}`, 2000);
+      } catch (error) {
+        this.logger.tell(error, 'CODE_MAY_STILL_WORK', 5000);
+      }
+    });
   }
 
   // ── The own code ──
@@ -96,11 +117,21 @@ export class TycoPeople implements PanelPeople {
     const { id: serial, tyco } = await this.panel();
     const about = { userSlot: member.userSlot, serial, sU: tyco.url, sV: tyco.apiVersion };
     void this.logger.addLogItem('CHANGE_USERCODE_MODAL_PRESENT', { user: withoutCode(member), ...about });
+    /** An earlier try may have worked. */
+    let isInDoubt = false;
     let typed: string | undefined;
     while ((typed = await this.askForCode(typed))) {
       await this.logger.presentLoading(this.tp.transform('PLEASE_WAIT'));
       try {
-        if (!(await this.sendCode(member, typed, about))) continue;
+        const failure = await this.sendCode(member, typed);
+        if (failure) {
+          isInDoubt ||= leavesDoubt(failure);
+          void this.logger.addLogItem('USER_CODE_CHANGE_FAILED', { info: failure, ...about }, 'error');
+          if (isInDoubt) this.logger.showToast(this.tp.transform('CODE_MAYBE_CHANGED'), 5000);
+          else this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('CODE_NOT_CHANGED')}`, 2500);
+          continue;
+        }
+        void this.logger.addLogItem('USER_CODE_CHANGE_SUCCESS', about);
         await this.keepCode(member, typed);
         return await this.leave();
       } finally {
@@ -119,7 +150,8 @@ export class TycoPeople implements PanelPeople {
     return (await this.overlays.presentInputs(this.tp.transform('CHANGE_USERCODE'), { userCode: field }, { accept, ok: 'SAVE' }))?.userCode;
   }
 
-  private async sendCode({ email, userSlot }: SystemUserEntry, newUserCode: string, about: object): Promise<boolean> {
+  /** Answers with what went wrong. */
+  private async sendCode({ email, userSlot }: SystemUserEntry, newUserCode: string): Promise<object | undefined> {
     const { id: panelId, tyco } = await this.panel();
     try {
       if (typeof userSlot !== 'number') throw new Error('The member has no place on the panel');
@@ -127,12 +159,9 @@ export class TycoPeople implements PanelPeople {
         () => this.invService.tyco('UPDATE_USER_CODE', { panelId, server: tyco.url, email, userSlot, newUserCode }),
         () => this.tokens.panel(tyco, tyco.uToken, panelId, newUserCode), // only the panel knows which one it takes
       );
-      void this.logger.addLogItem('USER_CODE_CHANGE_SUCCESS', about);
-      return true;
+      return undefined;
     } catch (error) {
-      void this.logger.addLogItem('USER_CODE_CHANGE_FAILED', { info: error, ...about }, 'error');
-      this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('CODE_NOT_CHANGED')}`, 2500);
-      return false;
+      return error as object;
     }
   }
 
@@ -176,6 +205,19 @@ export class TycoPeople implements PanelPeople {
         ...(owner ? [{ icon: 'key' as const, text: owned, run: () => this.logger.showToast(owned, 3000) }] : []),
         ...(remove ? [{ icon: 'trash-outline' as const, text: this.tp.transform('REMOVE'), run: remove }] : []),
       ],
+    };
+  }
+
+  /** Who has no rights here any more, but perhaps a code that works. */
+  private unfreedRow(entry: UnsettledMember): Person {
+    const { email } = entry.member;
+    return {
+      key: keyOf(entry),
+      name: email,
+      icon: 'person',
+      state: 'is-warning',
+      notes: [{ text: this.tp.transform('CODE_MAY_STILL_WORK'), state: 'is-warning' }],
+      signs: [{ icon: 'trash-outline', text: this.tp.transform('REMOVE'), run: () => this.free(entry) }],
     };
   }
 

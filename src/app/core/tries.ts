@@ -1,8 +1,8 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { Connection } from '#platform/connection';
-import { LoggerService } from '#core/logger.service';
-import { SessionService } from '#core/session.service';
-import { within } from '#core/within';
+import { LoggerService } from './logger.service.ts';
+import { SessionService } from './session.service.ts';
+import { within } from './within.ts';
 
 /** Milliseconds. */
 const PATIENCE = 15_000;
@@ -27,19 +27,19 @@ export class Tries {
   }
 
   /** Again and again, until it works. Undefined when it isn't wanted any more, or when somebody else has signed in. */
-  until<T>(isWanted: () => boolean, work: () => Promise<T>, failed?: () => void): Promise<T | undefined> {
+  until<T>(isWanted: () => boolean, work: () => Promise<T>, failed?: (error: unknown) => void): Promise<T | undefined> {
     const { ends } = this.session;
     return this.repeat(() => this.session.ends === ends && isWanted(), work, failed);
   }
 
   /** The same, whoever is signed in. */
-  async repeat<T>(goesOn: () => boolean, work: () => Promise<T>, failed: () => void = () => undefined): Promise<T | undefined> {
+  async repeat<T>(goesOn: () => boolean, work: () => Promise<T>, failed: (error: unknown) => void = () => undefined): Promise<T | undefined> {
     for (let pause = FIRST_PAUSE; goesOn(); pause = Math.min(pause * 1.5, LONGEST_PAUSE)) {
       try {
         return await within(PATIENCE, work());
       } catch (error) {
         if (pause === FIRST_PAUSE) void this.logger.handleError(error);
-        failed();
+        failed(error);
         if (goesOn()) await this.pause(pause);
       }
     }
