@@ -163,8 +163,10 @@ test('a code at a panel that gives no answer is never passed over', async ({ pag
   await button(page, 'Invite').click();
   await toast(page, 'may go on working');
   await clouds.recover();
+  await expect(page.locator('ion-toast')).toHaveCount(0);
   await button(page, 'Invite').click();
   await toast(page, 'may go on working'); // the panel says that it has this code
+  await expect(page.locator('ion-toast')).toHaveCount(0);
   await button(page, 'Cancel').click();
   await toast(page, 'may go on working');
 

@@ -160,7 +160,7 @@ test('an invitation runs out; inviting again goes on where the app was closed', 
   await expect.poll(async () => (await membersOf(clouds)).length).toBe(1);
   await page.reload();
   await expect(row(page, 'kari')).toContainText('Pending');
-  expect(await membersOf(clouds)).toMatchObject([{ email: 'anna@example.com' }, { email: 'kari@example.com', userSlot: 1, partitions: [0] }]);
+  await expect.poll(() => membersOf(clouds)).toMatchObject([{ email: 'anna@example.com' }, { email: 'kari@example.com', userSlot: 1, partitions: [0] }]);
 });
 
 test('a hub’s owner takes a right away; what the hub did not hear of goes back', async ({ page, clouds, newDevice }) => {

@@ -27,8 +27,9 @@ export class CrowJoining implements VendorJoining {
 
   async prepare(invited: Invited): Promise<Prepared | undefined> {
     const token = (await this.store.get('access_token')) || (await this.signIn(invited.user));
-    const panelName = token && (await this.dialogs.panelName());
-    return panelName ? { panelName, link: () => this.addPanel(token, panelName, invited) } : undefined;
+    const userCode = token && (invited.entry.userCode || (await this.dialogs.userCode()));
+    const panelName = userCode && (await this.dialogs.panelName());
+    return panelName ? { panelName, link: () => this.addPanel(token, panelName, userCode, invited) } : undefined;
   }
 
   /** Most people have the same password there as here; else it is the one that they gave us once, or give us now. */
@@ -41,12 +42,12 @@ export class CrowJoining implements VendorJoining {
     );
   }
 
-  private async addPanel(token: string, name: string, { system, entry }: Invited): Promise<Linked> {
+  private async addPanel(token: string, name: string, user_code: string, { system }: Invited): Promise<Linked> {
     const mac = this.utils.mac(system.mac ?? '', 'simple');
     const control_panel = { mac, remote_access_password: system.remoteAccessPw };
     try {
       await this.carryOut(
-        () => this.sdk.addPanel({ token, body: { name, user_code: entry.userCode, control_panel } }),
+        () => this.sdk.addPanel({ token, body: { name, user_code, control_panel } }),
         () => this.sdk.getPanelById({ token, control_panel_mac: mac }),
       );
       return {};

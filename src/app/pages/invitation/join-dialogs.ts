@@ -1,7 +1,9 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
+import { Overlays } from '#core/overlays';
 import type { AccountRecord, SystemRecord } from '#core/records';
+import { TranslatePipe } from '#core/translate.pipe';
 import type { SignedIn } from '#core/vendor-sign-in.service';
 import { AjaxAddPage } from './ajax-add.page.ts';
 import { PanelNamePage } from './panel-name.page.ts';
@@ -12,6 +14,8 @@ export class JoinDialogs {
   private readonly destroyRef = inject(DestroyRef);
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(Modals);
+  private readonly overlays = inject(Overlays);
+  private readonly tp = inject(TranslatePipe);
 
   /** The token of a silent sign-in. Only when the vendor wants another password, `ask` is the way to one. */
   async tokenOf(result: SignedIn, ask: () => Promise<string | undefined>): Promise<string | undefined> {
@@ -29,6 +33,20 @@ export class JoinDialogs {
     return this.unlessLeft(() => {
       void this.logger.addLogItem('2_STEP_PIN_INV_OK', { info: 'SUCCESSFUL_AUTH_TO_VENDOR, PANEL NAME MODAL SHOWS' });
       return this.modals.open(PanelNamePage, {}, { cssClass: 'modal-50' });
+    });
+  }
+
+  /** The record lacks it when whoever invited the user did that again from a phone that was started anew. */
+  userCode(): Promise<string | undefined> {
+    const accept = ({ userCode }: { userCode: string }) => {
+      const isCode = /^\d{4,8}$/.test(userCode);
+      if (!isCode) this.logger.showToast(this.tp.transform('USER_CODE_4_8_DIGIT'), 2500, 'top');
+      return isCode;
+    };
+    const field = { text: this.tp.transform('USER_CODE'), isCode: true };
+    return this.unlessLeft(async () => {
+      const message = this.tp.transform('INVITER_KNOWS_CODE');
+      return (await this.overlays.presentInputs(this.tp.transform('USER_CODE'), { userCode: field }, { message, accept }))?.userCode;
     });
   }
 

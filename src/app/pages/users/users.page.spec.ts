@@ -319,7 +319,10 @@ describe('of a hub', () => {
   it('asks the hub once for somebody whose entry in the record failed', async () => {
     const page = await open('Flat-ajax-AABB');
     told().typed.push({ email: 'per@example.com' }, { email: 'per@example.com' });
-    sdk.bindUserToHub.mockResolvedValue({ result: 'USER_INVITED' });
+    sdk.bindUserToHub.mockImplementation(async () => {
+      cloud['invites'] = ['kari@example.com', 'per@example.com'];
+      return { result: 'USER_INVITED' };
+    });
     office.failures.push(new Error('unavailable'));
     await click(page, '.page-tools ion-button');
     expect(office.users).toEqual([anna]);
