@@ -83,7 +83,7 @@ test('two phones change a Crow user: both changes hold, and who is deleted is to
   await button(second, 'Delete').click();
   await toast(second, 'User deleted');
   await button(page, 'Done').click();
-  await toast(page, 'deleted on another phone');
+  await toast(page, 'deleted');
   await expect(dialog(page)).toHaveCount(0);
   await expect(row(page, 'Emma')).toHaveCount(0);
   await open(page, 'Anna');

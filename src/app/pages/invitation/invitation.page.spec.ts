@@ -195,6 +195,17 @@ it('a panel whose answer was lost is joined all the same', async () => {
   expect([told().toasts, failing]).toEqual([[WELCOME], []]);
 });
 
+it('asks for a code that the record lacks, and keeps nobody out for that', async () => {
+  const { userCode: _, ...entry } = invited;
+  system('home').users = [entry, ANNA];
+  const addPanel = vi.spyOn(sdk, 'addPanel');
+  await enter();
+  told().typed.push({ userCode: '12' }, { userCode: '2345' });
+  await join('100001');
+  expect(told().toasts).toEqual([expect.stringContaining('must be 4-8 digits'), expect.stringContaining('successfully added')]);
+  expect(addPanel.mock.calls).toMatchObject([[{ body: { user_code: '2345' } }]]);
+});
+
 it('takes the place that the panel keeps now, not that of an older invitation', async () => {
   system('cabin').users = [{ ...invited, userSlot: 3 }, ANNA];
   await enter();

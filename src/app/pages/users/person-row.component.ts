@@ -44,7 +44,7 @@ import type { Person } from './people.ts';
       }
     </ion-item>
     <ng-template #about>
-      <h3 [class.own]="who.isOwn">
+      <h3 [class.own]="who.isOwn" [attr.aria-level]="level()">
         @if (answer() && hasButtons()) {
           <button type="button"><app-address [text]="who.name" /></button>
         } @else {
@@ -72,6 +72,8 @@ import type { Person } from './people.ts';
 export class PersonRowComponent {
   readonly person = input.required<Person>();
   readonly last = input(false, { transform: booleanAttribute });
+  /** Of the name, as a heading: below the page's title, or below that of a section. */
+  readonly level = input<2 | 3>(3);
   /** Something runs for this person. */
   readonly busy = input(false);
 
