@@ -10,7 +10,9 @@ import type { AjaxDevice } from './hub-records.ts';
   selector: 'app-device-marks',
   template: `
     @let its = device();
-    @if (its.online === false) {
+    @if (its.isUnread) {
+      <small>{{ 'STATE_NOT_KNOWN_YET' | tp }}</small>
+    } @else if (its.online === false) {
       <small>{{ 'OFFLINE' | tp }}</small>
     } @else {
       <app-signal [level]="its.signalLevel" />

@@ -156,7 +156,10 @@ export const AjaxDevice = z.looseObject({
   issuesCount: number,
   switchState: texts,
 });
-export type AjaxDevice = z.infer<typeof AjaxDevice>;
+export type AjaxDevice = z.infer<typeof AjaxDevice> & {
+  /** So far only the list of devices has told of it: how it is isn't known. */
+  isUnread?: true;
+};
 
 /** For people who use the keypads, but aren't users of the hub. The code itself can't be read. */
 export const AjaxAccessCode = z.looseObject({

@@ -8,14 +8,14 @@ import { OpenHub } from './open-hub.ts';
  * `load` for the open hub. Its cloud counts requests: what is old is marked, but not read by itself, unless nobody knows what became
  * of an order. A change that is on its way is waited for, because the answer wouldn't know it.
  */
-export function loadOfHub<T>(read: () => Promise<T | Gathered<T>>, afterNews?: AfterNews): Load<T> {
+export function loadOfHub<T>(read: (show: (part: T) => void) => Promise<T | Gathered<T>>, afterNews?: AfterNews): Load<T> {
   const hub = inject(OpenHub);
   const logger = inject(LoggerService);
   let known = hub.doubts;
-  const readSettled = async () => {
+  const readSettled = async (show: (part: T) => void) => {
     await hub.settled();
     const { doubts } = hub;
-    const answer = await read();
+    const answer = await read(show);
     if (!(answer instanceof Gathered && answer.failure)) known = doubts;
     return answer;
   };

@@ -67,6 +67,32 @@ describe('reading', () => {
     await expect(hub.read(tail`rooms`, AjaxRooms)).rejects.toThrow();
   });
 
+  it('a view that lists devices has them at once, and the details of each as they come, the first ones first', async () => {
+    cloud['devices'] = [...(cloud['devices'] as object[]).map(one => ({ ...one, deviceName: 'Listed' })), { id: 'f' }];
+    cloud['devices/f'] = device('f');
+    cloud['devices/c'] = undefined;
+    const parts: AjaxDevice[][] = [];
+    const rank = ({ id }: { id: string }) => (id === 'e' ? 0 : 1);
+    const { found, failure } = await hub.devices(undefined, { show: part => parts.push(part), rank });
+    expect(parts[0]!.map(({ id, isUnread }) => [id, isUnread])).toEqual(['a', 'b', 'c', 'd', 'e'].map(id => [id, true]));
+    expect(asked().slice(0, 3)).toEqual(['devices', 'devices/e', 'devices/a']);
+    expect(found.map(({ id, isUnread }) => (isUnread ? `${id}?` : id))).toEqual(['a', 'b', 'c?', 'd', 'e', 'f']);
+    expect(failure).toBeDefined();
+    expect(parts.at(-1)![0]).toBe(parts.at(-2)![0]); // a row that didn't change isn't drawn anew
+  });
+
+  it('names come from the list alone', async () => {
+    cloud['devices'] = [
+      { id: 'b', deviceName: 'Hall', deviceType: 'DoorProtect' },
+      { id: 'a', deviceType: 'Socket' },
+    ];
+    expect((await hub.deviceNames()).found).toMatchObject([
+      { id: 'a', deviceName: 'A' },
+      { id: 'b', deviceName: 'Hall' },
+    ]);
+    expect(asked()).toEqual(['devices', 'devices/a']);
+  });
+
   it('devices come whole and by their ids, a few at a time; people in the order of the hub', async () => {
     let [running, most] = [0, 0];
     const answer = getHubInfo.getMockImplementation()!;

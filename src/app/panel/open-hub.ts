@@ -16,6 +16,14 @@ import type { HubRecord } from './hub-changes.ts';
 import { AjaxDevice, AjaxHub, AjaxHubUser, AjaxRooms, Listed, ListedDevices, type AjaxRoom, type ListedDevice } from './hub-records.ts';
 import { HubRights, isChangeable } from './hub-rights.ts';
 
+/** For a view that lists devices: it needn't wait for the last one. */
+interface Gradual {
+  /** Gets all that have a name and a kind as soon as they are listed, and again with the details of each. */
+  show: (devices: AjaxDevice[]) => void;
+  /** Where it stands in the view: the details of the first come first. */
+  rank?: (device: ListedDevice) => number;
+}
+
 type Order = Exclude<keyof HubCalls, 'getHubInfo'>;
 /** What an order needs; nothing for some. */
 type Fields<Name extends Order> = object extends HubCalls[Name] ? [HubCalls[Name]?] : [HubCalls[Name]];
@@ -149,21 +157,49 @@ export class OpenHub {
   }
 
   /** By their ids, each with all that it tells. */
-  async devices(isWanted: (device: ListedDevice) => boolean = () => true): Promise<Gathered<AjaxDevice[]>> {
-    const listed = await this.read(tail`devices`, ListedDevices);
-    const found = await this.details(tail`devices`, listed.filter(isWanted), AjaxDevice);
-    return found.map(devices => this.utils.sortResultsById(devices));
+  async devices(isWanted: (device: ListedDevice) => boolean = () => true, gradual?: Gradual): Promise<Gathered<AjaxDevice[]>> {
+    const listed = this.utils.sortResultsById((await this.read(tail`devices`, ListedDevices)).filter(isWanted));
+    if (!gradual) return this.details(tail`devices`, listed, AjaxDevice);
+    const { show, rank } = gradual;
+    const known = new Map<string, AjaxDevice>(listed.flatMap(device => (isNamed(device) ? [[device.id, { ...device, isUnread: true }]] : [])));
+    const inOrder = () => listed.flatMap(({ id }) => known.get(id) ?? []);
+    const found = (id: string, device: AjaxDevice) => {
+      known.set(id, device);
+      show(inOrder());
+    };
+    show(inOrder());
+    return (await this.details(tail`devices`, listed, AjaxDevice, { found, ...(rank && { rank }) })).map(inOrder);
   }
 
-  private async details<T>(address: Tail, listed: readonly { id: string }[], schema: z.ZodMiniType<T>): Promise<Gathered<T[]>> {
+  /** Their names and kinds alone: only a device whose entry in the list lacks one is asked. */
+  async deviceNames(): Promise<Gathered<Pick<AjaxDevice, 'id' | 'deviceName' | 'deviceType'>[]>> {
+    const listed = await this.read(tail`devices`, ListedDevices);
+    const others = await this.details(
+      tail`devices`,
+      listed.filter(device => !isNamed(device)),
+      AjaxDevice,
+    );
+    return others.map(devices => this.utils.sortResultsById([...listed.filter(isNamed), ...devices]));
+  }
+
+  private async details<T, Entry extends { id: string }>(
+    address: Tail,
+    listed: readonly Entry[],
+    schema: z.ZodMiniType<T>,
+    { found: told, rank = () => 0 }: { found?: (id: string, record: T) => void; rank?: (entry: Entry) => number } = {},
+  ): Promise<Gathered<T[]>> {
     const found = new Map<string, T>();
     const failures: unknown[] = [];
-    const waiting = listed.map(({ id }) => id);
+    const waiting = [...listed];
     const readNext = async (): Promise<void> => {
-      const id = waiting.shift();
-      if (id === undefined || this.destroyRef.destroyed) return;
+      const next = waiting.reduce<Entry | undefined>((first, entry) => (first && rank(first) <= rank(entry) ? first : entry), undefined);
+      if (!next || this.destroyRef.destroyed) return;
+      waiting.splice(waiting.indexOf(next), 1);
+      const { id } = next;
       try {
-        found.set(id, await this.read(below(address, id), schema));
+        const record = await this.read(below(address, id), schema);
+        found.set(id, record);
+        told?.(id, record);
       } catch (error) {
         failures.push(error);
         if (FOR_ALL.includes((error as { status?: number }).status ?? -1)) waiting.length = 0;
@@ -189,6 +225,8 @@ export class OpenHub {
     });
   }
 }
+
+const isNamed = (device: ListedDevice): device is ListedDevice & { deviceName: string; deviceType: string } => !!device.deviceName && !!device.deviceType;
 
 function paramsOf<Fields extends object>(panel: OpenPanel, fields: Fields) {
   if (panel.type !== 'ajax') throw new Error('No hub is open');

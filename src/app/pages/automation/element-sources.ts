@@ -126,7 +126,7 @@ export const ELEMENT_SOURCES = {
     vendor: 'ajax',
     serves: only('DEVICE'),
     read: async ({ hub }) =>
-      (await hub.devices()).map(devices => devices.map(({ id, deviceName, deviceType }) => ({ id, name: deviceName, typeId: deviceType }))),
+      (await hub.deviceNames()).map(devices => devices.map(({ id, deviceName, deviceType }) => ({ id, name: deviceName, typeId: deviceType }))),
     matches: (device, entry, use) => isOfType(device, entry) || (use === 'trigger' && !!entry.deviceTypeIDs?.includes('All')),
   },
   hubGroups: {

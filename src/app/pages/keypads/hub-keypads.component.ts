@@ -3,6 +3,7 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { hasFailed, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
@@ -27,7 +28,7 @@ const LOOK = { cssClass: 'mini-modal' };
   selector: 'app-hub-keypads',
   templateUrl: './hub-keypads.component.html',
   providers: [Cards],
-  imports: [DeviceMarksComponent, DevicePictureComponent, IonCard, IonIcon, IonItem, IonLabel, LoadedDirective, TranslatePipe],
+  imports: [DeviceMarksComponent, DevicePictureComponent, IonCard, IonIcon, IonItem, IonLabel, IonSpinner, LoadedDirective, TranslatePipe],
 })
 export class HubKeypadsComponent implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
@@ -36,10 +37,10 @@ export class HubKeypadsComponent implements OnInit {
   private readonly modals = inject(Modals);
   protected readonly service = inject(Cards);
   private readonly tp = inject(TranslatePipe);
-  private readonly views = inject(DeviceViews);
+  protected readonly views = inject(DeviceViews);
 
   protected readonly rights = this.hub.rights;
-  protected readonly keypads = loadOfHub(() => this.hub.devices(({ deviceType }) => !!deviceType?.toLowerCase().includes('keypad')));
+  protected readonly keypads = loadOfHub<AjaxDevice[]>(show => this.hub.devices(({ deviceType }) => !!deviceType?.toLowerCase().includes('keypad'), { show }));
   protected readonly rooms = loadOfHub(() => this.hub.rooms());
   private readonly hubReading = loadOfHub(() => this.hub.hub());
 

@@ -3,6 +3,8 @@ import type { AjaxDevice } from '#panel/hub-records';
 export interface RoomClimate {
   /** °C, with one decimal. */
   average?: number;
+  /** Not all of its devices are read yet. */
+  isUnread: boolean;
   /** One of its devices guards also while the home is disarmed. */
   isAlwaysActive: boolean;
 }
@@ -13,12 +15,14 @@ export function climatesOf(devices: readonly AjaxDevice[]): Map<string, RoomClim
   return new Map(
     [...ids].map(id => {
       const inside = devices.filter(({ roomId }) => roomId === id);
+      const isUnread = inside.some(device => device.isUnread);
       const temperatures = inside.flatMap(({ deviceType, temperature }) => (deviceType === 'Socket' ? [] : (temperature ?? [])));
       const sum = temperatures.reduce((sum, temperature) => sum + temperature, 0);
       return [
         id,
         {
-          ...(temperatures.length && { average: Math.round((sum / temperatures.length) * 10) / 10 }),
+          isUnread,
+          ...(!isUnread && temperatures.length && { average: Math.round((sum / temperatures.length) * 10) / 10 }),
           isAlwaysActive: inside.some(({ alwaysActive }) => alwaysActive === true),
         },
       ];

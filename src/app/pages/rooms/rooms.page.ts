@@ -7,7 +7,7 @@ import { valueOf } from '#core/load';
 import { Modals } from '#core/modals';
 import { quantity } from '#core/quantity';
 import { TranslatePipe } from '#core/translate.pipe';
-import { AjaxRooms, type AjaxRoom } from '#panel/hub-records';
+import { AjaxRooms, type AjaxDevice, type AjaxRoom } from '#panel/hub-records';
 import { loadOfHub } from '#panel/load-of-hub';
 import { OpenHub } from '#panel/open-hub';
 import { whileDisarmed } from '#panel/while-disarmed';
@@ -32,7 +32,7 @@ export class RoomsPage implements ViewWillEnter {
   protected readonly rights = this.hub.rights;
 
   protected readonly rooms = loadOfHub(() => this.hub.read(tail`rooms`, AjaxRooms));
-  protected readonly devices = loadOfHub(() => this.hub.devices());
+  protected readonly devices = loadOfHub<AjaxDevice[]>(show => this.hub.devices(undefined, { show }));
   protected readonly hubReading = loadOfHub(() => this.hub.hub());
 
   protected readonly climates = computed(() => climatesOf(valueOf(this.devices) ?? []));

@@ -32,6 +32,8 @@ export class HubDeviceComponent {
   private readonly tp = inject(TranslatePipe);
 
   readonly device = input.required<AjaxDevice>();
+  /** It was tapped, and its details are on their way. */
+  readonly isAwaited = input(false);
   readonly chosen = output();
   readonly changed = output<AjaxDevice>();
   readonly removed = output();
@@ -49,8 +51,8 @@ export class HubDeviceComponent {
   /** It was paired, but never answered its hub. */
   protected readonly isLost = computed(() => this.isNew() && this.isOffline());
   protected readonly socket = computed(() => {
-    const { deviceType, bypassState } = this.device();
-    if (deviceType !== 'Socket') return undefined;
+    const { deviceType, bypassState, isUnread } = this.device();
+    if (deviceType !== 'Socket' || isUnread) return undefined;
     return { isOn: isSwitchedOn(this.device()), isBypassed: !!bypassState?.length, isOffline: this.isOffline() };
   });
   protected readonly hasCamera = computed(() => 'photoOnDemandAvailabilityState' in this.device());

@@ -45,8 +45,8 @@ export class SensorsCardComponent {
   private readonly sdk = inject(SdkService);
   private readonly zones = inject(PanelZones).reading;
 
-  protected readonly sensors = load(
-    () => this.read(),
+  protected readonly sensors = load<SensorValue[][]>(
+    show => this.read(show),
     error => this.context.readingFailed(error),
     { renews: () => false }, // the list of zones brings it along
   );
@@ -66,16 +66,16 @@ export class SensorsCardComponent {
     });
   }
 
-  private async read(): Promise<SensorValue[][]> {
+  private async read(show: (part: SensorValue[][]) => void): Promise<SensorValue[][]> {
     const panel = await this.context.current();
-    if (panel.type === 'crow') return this.measure(panel.crow);
+    if (panel.type === 'crow') return this.measure(panel.crow, show);
     if (panel.type !== 'tyco') return [];
     const devices = TycoClimate.parse(await this.sdk.getDevicesTyco(panel.tyco));
     return devices.flatMap(device => fromTyco(device) ?? []).map(sensor => [sensor]);
   }
 
   /** One after the other: nobody waits for them, and the cloud counts requests. */
-  private async measure(crow: Extract<OpenPanel, { type: 'crow' }>['crow']): Promise<SensorValue[][]> {
+  private async measure(crow: Extract<OpenPanel, { type: 'crow' }>['crow'], show: (part: SensorValue[][]) => void): Promise<SensorValue[][]> {
     const zones = this.zones.state();
     if (zones.status !== 'ready') throw new Error('The zones are not known');
     const devices = new Map<unknown, SensorValue[]>();
@@ -85,6 +85,7 @@ export class SensorsCardComponent {
       const reply = await this.sdk.getMeasurementsByDevice({ ...crow, output_id: zone.id, interface_id, type: 'zone', body: { duration: '12hours' } });
       const device = zone.dect_id?.ipud ?? `zone ${zone.id}`;
       devices.set(device, [...(devices.get(device) ?? []), fromCrow(zone.name, CrowMeasurements.parse(reply)[0])]);
+      show([...devices.values()]);
     }
     return [...devices.values()];
   }
