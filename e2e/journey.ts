@@ -265,3 +265,22 @@ export async function beAway(page: Page, happens?: Promise<unknown>): Promise<vo
   await page.clock.fastForward(3_600_000);
   await show('visible');
 }
+
+/** The clouds do what this command wants, and with it the connection goes, until the returned function brings it back. */
+export async function loseConnection(page: Page, command: string): Promise<() => Promise<void>> {
+  let isGone = false;
+  const handle = async (route: Route) => {
+    const request = route.request();
+    const text = `${request.method()} ${request.url()} ${request.postData() ?? ''}`;
+    if (!['fetch', 'xhr'].includes(request.resourceType())) return route.fallback();
+    if (isGone) return route.abort();
+    if (!command.split(' … ').every(part => text.includes(part))) return route.fallback();
+    isGone = true;
+    await loseAnswer(route);
+  };
+  await page.route('**', handle);
+  return async () => {
+    await page.unroute('**', handle);
+    await page.evaluate(() => dispatchEvent(new Event('online')));
+  };
+}

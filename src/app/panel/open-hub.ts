@@ -95,6 +95,7 @@ export class OpenHub {
    * making it again changes nothing.
    */
   async change<T extends object>(record: HubRecord<T>, edit: (fresh: T) => T): Promise<T> {
+    this.orders++; // also when there is nothing to change any more
     const changed = async () => {
       this.running.clear();
       const reply = (await record.read(this)) as Readonly<Record<string, unknown>>;

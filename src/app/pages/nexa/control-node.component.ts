@@ -1,5 +1,6 @@
 import { Component, computed, inject, input, linkedSignal, untracked, type WritableSignal } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
+import { leavesDoubt } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -59,9 +60,9 @@ export class ControlNodeComponent {
   /** Of the light as it was, then the last one that was tapped. */
   protected readonly marked = linkedSignal(() => colorOf(this.node()));
 
-  protected readonly setBinary = (isOn: boolean) => this.send('switchBinary', isOn, () => this.isOn.set(isOn));
-  protected readonly setLevel = (level: number) => this.send('switchLevel', level / 100, () => this.level.set(level));
-  protected readonly setColor = (color: string) => this.send('color', color, () => this.color.set(color));
+  protected readonly setBinary = (isOn: boolean) => this.send('switchBinary', isOn, this.isOn, isOn);
+  protected readonly setLevel = (level: number) => this.send('switchLevel', level / 100, this.level, level);
+  protected readonly setColor = (color: string) => this.send('color', color, this.color, color);
 
   private reported<T>(capability: string, of: (node: NexaNode) => T): WritableSignal<T> {
     const report = computed(() => JSON.stringify(this.now().lastEvents[capability]));
@@ -74,11 +75,12 @@ export class ControlNodeComponent {
     await this.setColor(color).catch(() => this.marked.set(before)); // people know
   }
 
-  private async send(capability: string, value: boolean | number | string, show: () => void): Promise<void> {
+  private async send<T>(capability: string, value: boolean | number | string, state: WritableSignal<T>, wanted: T): Promise<void> {
     try {
       await this.home().control(this.now(), capability, value);
-      show();
+      state.set(wanted);
     } catch (error) {
+      if (leavesDoubt(error) && state() === wanted) return; // only the answer was lost
       this.logger.markTold(error);
       void this.logger.handleError(error, true);
       throw error;

@@ -231,7 +231,7 @@ export class NexaHome {
       await this.nexa.order('controlNodeNexa', { ...this.place, nodeId: id, body: { cap, value } });
       if (this.stream.isCut()) void this.renew();
     } catch (error) {
-      void this.renew(); // perhaps the whole bridge is away
+      await this.renew(); // it may have been done, or the whole bridge is away
       throw error;
     }
   }

@@ -1,5 +1,6 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
-import { load, type Gathered } from '#core/load';
+import { leavesDoubt } from '#core/failure-text';
+import { load, valueOf, type Gathered } from '#core/load';
 import { Outputs, type Output } from '#panel/outputs';
 import { ControlContext } from '../control-context.ts';
 import { LatestEvents } from './latest-events.ts';
@@ -33,8 +34,11 @@ export class PanelOutputs {
       await this.outputs.switch(output, isOn);
       this.reading.update(outputs => outputs.map(other => (other.id === output.id ? { ...other, isOn } : other)));
     } catch (error) {
-      await this.reading.run(); // when only the answer was lost, it has been switched
-      throw error;
+      const reading = this.reading.run();
+      if (!leavesDoubt(error)) throw error;
+      await reading;
+      const now = valueOf(this.reading)?.find(({ id }) => id === output.id);
+      if (now?.isOn !== isOn) throw error; // otherwise only the answer was lost
     } finally {
       this.readEvents();
     }
