@@ -67,6 +67,22 @@ it('shows the cameras at once, and each picture when the platform has stored it'
   expect(pictureOf(views)).toBe('https://p/2.jpg');
 });
 
+it('asks for the picture and the alarms of a channel together, and then for the next ones', async () => {
+  listed = ['a', 'b'].map(deviceId => ({ ...cameraOf('online'), deviceId }));
+  let answer!: (alarms: object) => void;
+  sdk.getAlarmMessage.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+  const views = open();
+  await views.reload();
+  await pass(1000);
+  expect([sdk.setDeviceSnap, sdk.getAlarmMessage].map(({ mock }) => mock.calls.map(([deviceId]) => deviceId))).toEqual([['a'], ['a']]);
+  answer({ alarms: new Gathered([]) });
+  await pass(0);
+  expect([sdk.setDeviceSnap, sdk.getAlarmMessage].map(({ mock }) => mock.calls.map(([deviceId]) => deviceId))).toEqual([
+    ['a', 'b'],
+    ['a', 'b'],
+  ]);
+});
+
 it('wakes a sleeping camera when people come, but not each time that the list renews itself', async () => {
   listed = [cameraOf('sleep')];
   sdk.deviceOnline.mockResolvedValueOnce({ onLine: '0' }).mockResolvedValue({ onLine: '1' });

@@ -118,6 +118,7 @@ export class DeviceAddComponent implements OnInit {
     return [deviceModel, catalog].filter(Boolean).join(' · ');
   });
   protected readonly has5Ghz = computed(() => !!this.state.info() && speaks5Ghz(this.state.info()!));
+  protected readonly isTriedAgain = computed(() => this.state.wasTold() && ['wifi', 'hotspot'].includes(this.state.card()));
   /** Of a panel that has a network of its own. */
   protected readonly panelWifi = signal<{ ssid: string; password: string } | undefined>(undefined);
   protected readonly work = oneAtATime<'scan'>();

@@ -1,4 +1,4 @@
-import { DestroyRef, inject, signal, type Signal } from '@angular/core';
+import { DestroyRef, computed, inject, signal, type Signal } from '@angular/core';
 import { load, type Gathered, type Load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -11,6 +11,7 @@ import { WakeUps } from '#panel/dahua/wake-ups';
 
 type Ask<Reply> = (sdk: DahuaSDKService, deviceId: string) => Promise<Reply>;
 
+const ASLEEP = { text: 'DAHUA_DEVICE_SLEEP', icon: 'moon' } as const;
 /** Whatever it was asked for. */
 class IsAsleep extends Error {}
 
@@ -27,7 +28,7 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
   const isRead = signal(false);
 
   const wake = () => wakeUps.wake(device().deviceId, () => destroyRef.destroyed);
-  let isWaking = false;
+  const isWaking = signal(false);
   /** Each cloud has its own number for that, so the camera's status counts. */
   async function sleeps(): Promise<boolean> {
     const { found } = await devices.getDevicesList();
@@ -55,14 +56,16 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
     ask,
     /** Why it couldn't be read; undefined: there was no answer. */
     failed: failed.asReadonly(),
+    /** It sleeps, and is being woken: then it is read. */
+    waits: computed(() => (isWaking() ? ASLEEP : undefined)),
     /** The latest reading brought an answer. It may be old by now: people take their time to change it. */
     isRead: isRead.asReadonly(),
     /** It isn't renewed by itself: people may be changing it. */
     read: <Reply>(send: Ask<Reply | Gathered<Reply>>): Load<Reply> => {
       const readAwake = async () => {
-        if (isWaking) return;
-        isWaking = true;
-        const isAwake = await wake().finally(() => (isWaking = false));
+        if (isWaking()) return;
+        isWaking.set(true);
+        const isAwake = await wake().finally(() => isWaking.set(false));
         if (isAwake) await setting.run();
       };
       const setting = load(

@@ -25,7 +25,7 @@ const [START, END] = ['03-01 00:00:00', '11-01 00:00:00'];
   template: `
     <app-modal-frame [heading]="'DAHUA_DEVICE_TIMEZONE_SETTINGS' | tp" [formGroup]="form" [save]="isRead() ? setTimeZone : undefined">
       <app-refresh-button slot="bar" [of]="zone" />
-      <ng-container *appLoaded="zone; failed: setting.failed()">
+      <ng-container *appLoaded="zone; failed: setting.failed(); waits: setting.waits()">
         <ion-select
           formControlName="areaIndex"
           fill="outline"

@@ -31,7 +31,7 @@ type Firmware =
     <app-modal-frame [heading]="'DAHUA_DEVICE_CHECKVERSION' | tp">
       <app-refresh-button slot="bar" [of]="firmware" />
       <div class="page-body">
-        <ng-container *appLoaded="firmware; let now; failed: setting.failed()">
+        <ng-container *appLoaded="firmware; let now; failed: setting.failed(); waits: setting.waits()">
           @switch (now.status) {
             @case ('latest_version') {
               <ion-card>
