@@ -83,6 +83,7 @@ export class AppComponent {
       if ((await this.overlays.closeTopModal()) || !(await this.unsaved.mayLeave())) return;
       this.navigation.back();
     });
+    document.addEventListener('keydown', ({ key, repeat }) => key === 'Escape' && !repeat && void this.overlays.escape());
   }
 
   private trackScreens(): void {

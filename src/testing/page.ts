@@ -102,6 +102,7 @@ export async function type(within: ParentNode, selector: string, text: string): 
 function overlays(told: Told): Partial<Overlays> {
   return {
     showToast: message => void told.toasts.push(markup(message)),
+    showNews: text => void told.toasts.push(text),
     presentLoading: async () => undefined,
     dismissLoading: async () => true,
     presentConfirmALert: async (header, message: Message = '', _okOnly, subHeader = '') => {

@@ -13,6 +13,7 @@ import { Freshness } from './freshness.ts';
 import { Homes } from './homes.ts';
 import { InvitationService, hasJoined, isMember } from './invitation.service.ts';
 import { LoggerService } from './logger.service.ts';
+import { Overlays } from './overlays.ts';
 import { earlierCrow, registered, type PushPanel } from './push-record.ts';
 import { PushToken } from './push-token.ts';
 import type { SystemRecord } from './records.ts';
@@ -41,6 +42,7 @@ export class FcmNotificationService {
   private readonly invService = inject(InvitationService);
   private readonly log = inject(AppLog);
   private readonly logger = inject(LoggerService);
+  private readonly overlays = inject(Overlays);
   private readonly push = inject(Push);
   private readonly pushToken = inject(PushToken);
   private readonly session = inject(SessionService);
@@ -127,7 +129,7 @@ export class FcmNotificationService {
 
   private show(message: PushPayload): void {
     this.freshness.hear();
-    if (!message.wasTapped && message.info) this.logger.showToast(message.info, 2000, 'top');
+    if (!message.wasTapped && message.info) this.overlays.showNews(message.info);
     if (message.msgType === 'callBellEvent') this.answerDoor(message).catch(error => this.logger.handleError(error));
   }
 

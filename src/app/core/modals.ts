@@ -162,9 +162,18 @@ export class Modals {
       ...(cssClass && { cssClass }),
     });
     modal.addEventListener('ionModalWillPresent', () => nameOf(modal)); // before it gets the focus
+    await this.cover(modal);
     await modal.present();
     nameOf(modal); // a title that came later
     return modal;
+  }
+
+  /** The modal below what is about to open can't be read nor reached until that begins to close. */
+  async cover(overlay: HTMLElement): Promise<void> {
+    const below = await this.top();
+    if (!below) return;
+    overlay.addEventListener('willPresent', () => (below.inert = true));
+    overlay.addEventListener('willDismiss', () => (below.inert = false));
   }
 
   /** The topmost one, if any is open. */

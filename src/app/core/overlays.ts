@@ -1,5 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import type { AlertButton, AlertInput } from '@ionic/core';
+import { Announcer } from './announcer.ts';
 import { markup, type Message } from './markup.ts';
 import { MissingScripts } from './missing-scripts.ts';
 import { ENDED, Modals } from './modals.ts';
@@ -58,6 +59,7 @@ interface Alert {
 /** Toasts, the loading overlay and questions. The framework's parts for them are loaded when they are first needed. */
 @Injectable({ providedIn: 'root' })
 export class Overlays {
+  private readonly announcer = inject(Announcer);
   private readonly injector = inject(Injector);
   private readonly modals = inject(Modals);
   private readonly scripts = inject(MissingScripts);
@@ -74,6 +76,12 @@ export class Overlays {
     this.lastText = text;
     this.waiting.push({ message, duration, position, color });
     if (!this.isShowing) void this.showNext();
+  }
+
+  /** Something has happened at home. It stays until it is read, and who listens hears it at once, even while its toast has to wait for others. */
+  showNews(text: string): void {
+    if (this.isShowing) this.announcer.say(text, true);
+    this.showToast(text, Math.min(2000 + 50 * text.length, 12_000), 'top');
   }
 
   private async showNext(): Promise<void> {
@@ -229,6 +237,7 @@ export class Overlays {
       this.asked.add(alert);
       void alert.onDidDismiss().then(() => this.asked.delete(alert));
     }
+    await this.modals.cover(alert);
     await alert.present();
     return alert;
   }
@@ -249,6 +258,12 @@ export class Overlays {
     const top = await this.modals.top();
     await top?.dismiss();
     return !!top;
+  }
+
+  /** What a tap beside it closes, the framework closes itself. */
+  async escape(): Promise<void> {
+    if (this.isPageBlocked() || document.querySelector(':is(ion-action-sheet, ion-popover):not(.overlay-hidden)')) return;
+    if (!(await this.modals.top())?.backdropDismiss) await this.closeTopModal();
   }
 
   /** A question or the loading overlay is open: until it goes, nothing below it may change. */

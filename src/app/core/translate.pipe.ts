@@ -11,10 +11,11 @@ export class TranslatePipe implements PipeTransform {
     return this.texts()[key] ?? key;
   }
 
-  /** For words that come from a vendor: its text if there is one, else the word in a readable form. */
+  /** For words that come from a vendor: its text if there is one, else the word in a readable form. Some come in that form already. */
   word(word: string | null | undefined): string {
     if (!word) return '';
-    return this.texts()[word] ?? (/^[A-Z0-9]+(_[A-Z0-9]+)*$/.test(word) ? readable(word) : word);
+    const key = word.replaceAll(' ', '_').toUpperCase();
+    return this.texts()[word] ?? (readable(key) === word ? this.texts()[key] : undefined) ?? (/^[A-Z0-9]+(_[A-Z0-9]+)*$/.test(word) ? readable(word) : word);
   }
 }
 

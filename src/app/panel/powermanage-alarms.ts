@@ -1,4 +1,5 @@
 import * as z from 'zod/mini';
+import type { TranslatePipe } from '#core/translate.pipe';
 
 const text = z.nullish(z.string());
 const number = z.nullish(z.union([z.number(), z.string()]));
@@ -21,6 +22,9 @@ export const TycoVideoClip = z.object({ path: z.string(), location: text, timest
 /** Of the clips that a phone can play. */
 export const clipFormat = (platform: 'ios' | 'android' | 'web'): string => (platform === 'ios' ? 'mp4' : 'webm');
 
-/** EXIT_ENTRY_1 · LIVING_ROOM: EXIT ENTRY 1 · LIVING ROOM */
-export const placeOf = ({ zone_type, device_type, location }: Pick<TycoAlarm, 'zone_type' | 'device_type' | 'location'>): string =>
-  [zone_type || device_type, location].filter(Boolean).join(' · ').replaceAll('_', ' ').toUpperCase();
+/** EXIT_ENTRY_1 · LIVING_ROOM: EXIT ENTRY 1 · LIVING ROOM, in the app's language. */
+export const placeOf = ({ zone_type, device_type, location }: Pick<TycoAlarm, 'zone_type' | 'device_type' | 'location'>, tp: TranslatePipe): string =>
+  [zone_type || device_type, location]
+    .filter(Boolean)
+    .map(word => tp.word(word).toUpperCase())
+    .join(' · ');

@@ -38,7 +38,7 @@ export class AlarmComponent implements OnChanges {
 
   protected readonly lines = computed(() => {
     const { datetime } = this.alarm();
-    return [placeOf(this.alarm()), datetime ? shownTime(powerManageTime(datetime), 'yyyy MM dd · HH:mm:ss') : ''];
+    return [placeOf(this.alarm(), this.tp), datetime ? shownTime(powerManageTime(datetime), 'yyyy MM dd · HH:mm:ss') : ''];
   });
 
   /** Also when the alarms were read anew: the server may have got the clip meanwhile. */

@@ -1,9 +1,10 @@
-import { Component, computed, inject, output } from '@angular/core';
+import { Component, computed, effect, inject, output, untracked } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { Announcer } from '#core/announcer';
 import { Modals } from '#core/modals';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -71,6 +72,28 @@ export class ArmControlsComponent {
     return event && event.actor ? `${event.actor} · ${shownTime(event.created)}` : '';
   });
   protected readonly isWaitingForNote = computed(() => !this.areas.doubt() && this.events.reading.state().status === 'loading');
+
+  constructor() {
+    const announcer = inject(Announcer);
+    // While people still have to leave, it isn't armed yet.
+    const heard = computed(() => {
+      const area = this.area();
+      if (area.state === 'panic') return '';
+      return area.isLeaving ? `${this.tp.transform('ARMING')} (${this.areas.nameOf(area)})` : this.look().word;
+    });
+    effect(() => {
+      const text = heard();
+      const left = untracked(() => this.area().isLeaving && this.arming.leaving()?.time?.left);
+      announcer.say(left ? `${text}: ${left}${this.tp.transform('SEC_LEFT')}.` : text);
+    });
+    const alarms = computed(() =>
+      this.areas.list().flatMap(area => {
+        const words = [area.state === 'panic' && 'PANIC', area.is24HourAlarm && 'ZONE_24'] as const;
+        return words.flatMap(word => (word ? [`${this.tp.transform(word)} (${this.areas.nameOf(area)})`] : []));
+      }),
+    );
+    announcer.sayNew(alarms, []);
+  }
 
   protected lookOf(area: Area) {
     const state = area.state === 'disarmed' && this.panel().isNightModeOn ? 'stay' : area.state;

@@ -27,6 +27,7 @@ import { LoadFailedComponent } from '#ui/load-failed.component';
 import { PageHeaderComponent } from '#ui/page-header.component';
 import { PanelCardComponent, type PanelStatus } from '#ui/panel-card.component';
 import { RenewingComponent } from '#ui/renewing.component';
+import { SearchNamesDirective } from '#ui/search-names.directive';
 import { HubLogin } from './hub-login.ts';
 import { LastPanel } from './last-panel.ts';
 import { hasContract, type PanelListEntry } from './panel-list-entry.ts';
@@ -63,6 +64,7 @@ const FOLLOWING = [() => import('#shell/main.routes'), () => import('#pages/cont
     PageHeaderComponent,
     PanelCardComponent,
     RenewingComponent,
+    SearchNamesDirective,
     TranslatePipe,
   ],
 })

@@ -42,7 +42,7 @@ export class Troubles {
     if (panel.type === 'ajax') throw new Error('Hubs keep no troubles');
     if (source !== 'panel') return [];
     const troubles = await sureOfNone(TycoTroubles.parse(await this.sdk.getTroublesTyco(panel.tyco)), this.sdk, panel.tyco);
-    return troubles.map(trouble => ({ ...trouble, place: placeOf(trouble), text: this.tp.word(trouble.trouble_type) }));
+    return troubles.map(trouble => ({ ...trouble, place: placeOf(trouble, this.tp), text: this.tp.word(trouble.trouble_type) }));
   }
 
   /** Only those of a Crow panel itself; its devices report theirs until they are mended. */

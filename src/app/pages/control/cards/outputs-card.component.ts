@@ -1,6 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
 import { hasNoSignal, type Output } from '#panel/outputs';
+import { quantity } from '#core/quantity';
 import { TranslatePipe } from '#core/translate.pipe';
 import { SwitchComponent } from '#ui/switch.component';
 import { DashboardCardComponent } from './dashboard-card.component.ts';
@@ -17,7 +18,7 @@ import { PanelOutputs } from './panel-outputs.ts';
             @if (hasNoSignal(output)) {
               <p>{{ 'NO_SIGNAL' | tp }}</p>
             } @else if (output.signal && output.temperature) {
-              <p>{{ output.temperature }} °C</p>
+              <p>{{ quantity(output.temperature, ' °C') }}</p>
             }
           </app-switch>
         </ion-item>
@@ -29,6 +30,7 @@ import { PanelOutputs } from './panel-outputs.ts';
 export class OutputsCardComponent {
   protected readonly outputs = inject(PanelOutputs);
   protected readonly hasNoSignal = hasNoSignal;
+  protected readonly quantity = quantity;
   protected readonly list = computed(() => {
     const state = this.outputs.reading.state();
     return state.status === 'ready' ? state.value.filter(({ isLock }) => !isLock) : undefined;

@@ -43,6 +43,7 @@ import { fromCrow, fromTyco, interfaceOf, type SensorValue } from './sensors.ts'
 export class SensorsCardComponent {
   protected readonly context = inject(ControlContext);
   private readonly sdk = inject(SdkService);
+  private readonly tp = inject(TranslatePipe);
   private readonly zones = inject(PanelZones).reading;
 
   protected readonly sensors = load<SensorValue[][]>(
@@ -71,7 +72,7 @@ export class SensorsCardComponent {
     if (panel.type === 'crow') return this.measure(panel.crow, show);
     if (panel.type !== 'tyco') return [];
     const devices = TycoClimate.parse(await this.sdk.getDevicesTyco(panel.tyco));
-    return devices.flatMap(device => fromTyco(device) ?? []).map(sensor => [sensor]);
+    return devices.flatMap(device => fromTyco(device, this.tp) ?? []).map(sensor => [sensor]);
   }
 
   /** One after the other: nobody waits for them, and the cloud counts requests. */

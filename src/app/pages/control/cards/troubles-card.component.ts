@@ -31,6 +31,6 @@ export class TroublesCardComponent {
   protected readonly troubles = computed(() => {
     const state = this.warnings.troubles.state();
     if (state.status !== 'ready') return undefined;
-    return state.value.map(trouble => ({ place: placeOf(trouble), text: this.tp.word(trouble.trouble_type), partitions: trouble.partitions }));
+    return state.value.map(trouble => ({ place: placeOf(trouble, this.tp), text: this.tp.word(trouble.trouble_type), partitions: trouble.partitions }));
   });
 }
