@@ -47,6 +47,22 @@ test('a Crow user has what the form says last, though nobody heard of the first 
   ]);
 });
 
+test('whoever leaves a form after a lost answer finds what it made in the list, and can delete it', async ({ page, clouds }) => {
+  await openPage(page, 'Home', 'Users');
+  await page.getByRole('button', { name: 'Invite user' }).click();
+  await fill(page, { email: PER, userName: 'Per', userCode: '4567', ownUserCode: '1234' });
+  await loseConnection(page, clouds, 'crow', 'POST … users');
+  await button(page, 'Invite').click();
+  await toast(page, 'Something went wrong');
+  await clouds.recover();
+  await button(page, 'Cancel').click();
+  await open(page, 'Per');
+  await fill(page, { ownUserCode: '1234' });
+  await button(page, 'Delete').click();
+  await toast(page, 'User deleted');
+  await expect(row(page, 'Per')).toHaveCount(0);
+});
+
 test('two phones change a Crow user: both changes hold, and who is deleted is told as that', async ({ page, clouds, newDevice }) => {
   const emma = async () => (await clouds.state()).crow.panels[HOME].users[4];
   await clouds.change({ crow: { panels: { [HOME]: { users: { 4: { areas: [0], pendant_id: '112233' } } } } } });

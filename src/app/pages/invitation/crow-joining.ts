@@ -45,12 +45,13 @@ export class CrowJoining implements VendorJoining {
   private async addPanel(token: string, name: string, user_code: string, { system }: Invited): Promise<Linked> {
     const mac = this.utils.mac(system.mac ?? '', 'simple');
     const control_panel = { mac, remote_access_password: system.remoteAccessPw };
+    const add = async () => {
+      await this.sdk.addPanel({ token, body: { name, user_code, control_panel } });
+      return 'named' as const;
+    };
+    let wasIn = false;
     try {
-      await this.carryOut(
-        () => this.sdk.addPanel({ token, body: { name, user_code, control_panel } }),
-        () => this.sdk.getPanelById({ token, control_panel_mac: mac }),
-      );
-      return {};
+      if ((await this.carryOut(add, () => this.sdk.getPanelById({ token, control_panel_mac: mac }))) === 'named') return {};
     } catch (error) {
       const { status, error: reply } = error as { status?: number; error?: unknown };
       const words = failureText(reply);
@@ -58,8 +59,10 @@ export class CrowJoining implements VendorJoining {
       if (status === 401) await this.store.remove('access_token');
       else if (/Wrong|Invalid/.test(words)) throw new JoinFailure('SOMETHING_WRONG_OR_INVALID_PANEL', 3000, { cause: error });
       if (!words.includes('exists')) throw error;
+      wasIn = true;
     }
+    // An earlier try may have given it another name.
     await this.sdk.updatePanelName({ token, control_panel_mac: mac, body: { name, control_panel: { mac } } }).catch(error => this.logger.handleError(error));
-    return { wasIn: true };
+    return { wasIn };
   }
 }
