@@ -149,3 +149,64 @@ test('a new account finds no systems and invitations of other people, however it
   expect(answers).toHaveLength(12);
   await other.close();
 });
+
+test('nobody throws an owner out, invites themselves, lists people with pictures, or takes a camera of others', async ({
+  browser,
+  context,
+  baseURL,
+  clouds,
+}) => {
+  await clouds.change({ documents: { 'DahuaDevices/others': { panel: 'OTHERS', devices: ['of-others'] } } });
+  /** Somebody changes entries of a system as the app does: in a transaction on the fresh record. */
+  const edit = (phone: Page, system: string, name: string, change: object | null) =>
+    phone.evaluate(
+      ([system, email, change]) =>
+        backend.documents
+          .change<{ users: { email: string }[] }>('Systems', system, record => ({
+            ...record!,
+            users: record!.users.flatMap(entry => (entry.email !== email ? [entry] : change ? [{ ...entry, ...change }] : [])),
+          }))
+          .then(String, error => error.code as string),
+      [system, `${name}@example.com`, change] as const,
+    );
+  const refused = 'permission-denied';
+  const other = await browser.newContext({ baseURL: baseURL! });
+  const [jonas, kari] = await Promise.all([openPhone(context, 'jonas@example.com'), openPhone(other, 'kari@example.com')]);
+
+  expect(await edit(kari, 'cabin', 'anna', null)).toBe(refused);
+  expect(await edit(kari, 'cabin', 'kari', { owner: true })).toBe(refused);
+  expect(await edit(kari, 'cabin', 'kari', { emailStatus: 'Active', panelName: 'Cabin' })).toBe('undefined');
+  expect(await edit(jonas, 'flat', 'anna', null)).toBe(refused);
+  expect(await edit(jonas, 'flat', 'jonas', { owner: true })).toBe(refused);
+  expect(await edit(jonas, 'flat', 'jonas', { emailStatus: 'Pending' })).toBe(refused);
+  expect(await edit(jonas, 'flat', 'kari', { email: 'jonas@example.com' })).toBe(refused);
+  expect(await edit(jonas, 'flat', 'kari', null)).toBe('undefined');
+
+  const others = await jonas.evaluate(async () => {
+    const { documents, firebase } = backend;
+    const record = (await firebase.getDahuaDeviceByPanel('001D94061A01'))!;
+    const tries = [
+      firebase.saveOrUpdateDahuaDevice({ ...record, id: record.id!, devices: [...record.devices, 'of-others'] }),
+      firebase.getPhotos('', 'profilePhotos'),
+      documents.find('Authentications_v2', { where: [['email', '==', 'anna@example.com']] }), // who has joined the hub needs it no more
+    ];
+    return Promise.all(tries.map(call => call.then(String, error => error.code as string)));
+  });
+  expect(others).toEqual([refused, 'storage/unauthorized', refused]);
+  await other.close();
+});
+
+test("a panel of the older app can't send its next users to a server of somebody's own", async ({ context }) => {
+  const olav = await openPhone(context, 'olav@example.com', 'register');
+  const take = (serverUrl: string) =>
+    olav.evaluate(async serverUrl => {
+      const email = 'olav@example.com';
+      const farm = { serialNumber: 'F4A310', mac: 'F4A310', vendorName: 'TYCO', cUserEmail: email, activeUsers: [email], serverUrl };
+      return backend.firebase.addSystem(farm).then(
+        () => 'taken over',
+        error => error.code as string,
+      );
+    }, serverUrl);
+  const address = await olav.evaluate(async () => (await backend.firebase.getDistributorByName('North Alarm'))!.ipmp!.address!);
+  expect([await take('olav.example.com'), await take(address)]).toEqual(['permission-denied', 'taken over']);
+});

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { Clock } from '../clock.ts';
 import { documentsOfHome } from '../home/documents.ts';
+import { OLAVS_PANEL } from '../home/powermanage.ts';
 import { StoreError, type Filter, type Query } from './documents.ts';
 import { Firestore } from './firestore.ts';
 import { FILE_RULES, RULES } from './rules.ts';
@@ -20,7 +21,7 @@ class Try {
 
   constructor(name: string) {
     this.user = name ? { sub: name, email: `${name}@example.com` } : null;
-    this.store.replaceAll(documentsOfHome(this.clock));
+    this.store.replaceAll({ ...documentsOfHome(this.clock), 'DahuaDevices/others': { panel: 'OTHERS', devices: ['of-others'] } });
   }
 
   get(path: string): void {
@@ -57,6 +58,12 @@ class Try {
     this.store.set(`Systems/${system}`, { ...record, users: (users as Data[]).filter(({ email }) => email !== address) });
   }
 
+  /** Puts others in the place of somebody's entry. */
+  entries(system: string, name: string, edit: (entry: Data) => Data[]): void {
+    const users = this.store.get(`Systems/${system}`)!['users'] as Data[];
+    this.change(`Systems/${system}`, { users: users.flatMap(entry => (entry['email'] === `${name}@example.com` ? edit(entry) : [entry])) });
+  }
+
   change(path: string, data: Data): void {
     this.set(path, { ...this.store.get(path), ...data });
   }
@@ -71,7 +78,21 @@ const messagesTo = (email: string, state: string): Query => {
   return { from: [{ collectionId: 'Messages' }], where: { compositeFilter: { op: 'AND', filters } } };
 };
 const entry = { title: 'USER_LOGIN', uid: null };
-const FARM = { serialNumber: 'F4A310', mac: 'F4A310', vendorName: 'TYCO', cUserEmail: 'olav@example.com', activeUsers: ['olav@example.com'] };
+const FARM = {
+  serialNumber: 'F4A310',
+  mac: 'F4A310',
+  vendorName: 'TYCO',
+  serverUrl: OLAVS_PANEL.host,
+  cUserEmail: 'olav@example.com',
+  activeUsers: ['olav@example.com'],
+};
+
+/** The fields of "Cabin" when Kari has joined it. */
+const joined = (home: Try, more: Data = {}) => {
+  const { users, activeUsers } = home.store.get('Systems/cabin') as { users: Data[]; activeUsers: string[] };
+  const own = { emailStatus: 'Active', id: 'kari', firstname: 'Kari', lastname: 'Lund', panelName: 'Cabin', ...more };
+  return { users: users.map(user => (user['email'] === 'kari@example.com' ? { ...user, ...own } : user)), activeUsers: [...activeUsers, 'kari@example.com'] };
+};
 
 /** Anna has called her group for help. */
 const CALL = { id: 'call', roomId: 'group-home', requesterEmail: 'anna@example.com', performerEmail: '', performerName: '', active: true, ended: '' };
@@ -112,6 +133,7 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['anna', false, 'write a message', home => home.change('Messages/battery', { subject: 'X' })],
   ['jonas', true, 'see and change which cameras their system has', home => (home.list(...CAMERAS), home.set('DahuaDevices/1', { panel: CAMERAS[2] }))],
   ['kari', false, 'see which cameras a system has that they are only invited to', home => home.list(...CAMERAS)],
+  ['jonas', false, "add a stranger's camera to it", home => home.set('DahuaDevices/1', { panel: CAMERAS[2], devices: ['of-others'] })],
   ['jonas', false, "move a camera list to somebody else's system", home => home.set('DahuaDevices/1', { panel: '001D94061A02' })],
 
   ['jonas', true, 'read the talk of their group', home => home.list('ChatMessages', 'roomId', 'group-home')],
@@ -164,6 +186,7 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['olav', false, 'take over a panel twice', home => (home.store.set('Systems/other', FARM), home.set('Systems/farm', FARM))],
   ['kari', false, "take over somebody else's panel", home => home.set('Systems/farm', { ...FARM, cUserEmail: 'kari@example.com', activeUsers: [] })],
   ['olav', false, 'let somebody into it on the way', home => home.set('Systems/farm', { ...FARM, activeUsers: ['kari@example.com'] })],
+  ['olav', false, 'send its next users to a server of their own', home => home.set('Systems/farm', { ...FARM, serverUrl: 'olav.example.com' })],
   ['olav', true, 'become a customer', home => home.set('Customers/olav', { cEmail: 'olav@example.com' })],
   ['kari', false, 'become a customer without having been one in the older app', home => home.set('Customers/kari', { cEmail: 'kari@example.com' })],
 
@@ -183,10 +206,25 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ],
   ['jonas', true, 'find a system of their own by its serial number', home => home.list('Systems', 'serialNumber', '001D94061A01')],
   ['', false, 'find a system', home => home.list('Systems', 'id', 'home')],
-  ['jonas', true, 'change the members of their system', home => home.change('Systems/home', { users: [], activeUsers: [] })],
+  ['jonas', true, 'remove a member of their system', home => home.entries('home', 'kari', () => [])],
+  ['jonas', true, 'invite somebody to it', home => home.entries('home', 'kari', entry => [entry, { ...entry, email: 'olav@example.com' }])],
+  ['jonas', true, 'rename others', home => home.entries('home', 'anna', entry => [{ ...entry, firstname: 'Anne' }])],
+  ['jonas', true, 'leave', home => home.entries('home', 'jonas', () => [])],
+  ['jonas', false, 'throw its owner out', home => home.entries('home', 'anna', () => [])],
+  ['jonas', false, 'do so by another word', home => home.entries('home', 'anna', entry => [{ ...entry, emailStatus: 'Cancelled' }])],
+  ['jonas', false, 'do so in the list of who has joined', home => home.change('Systems/home', { activeUsers: ['jonas@example.com'] })],
+  ['jonas', false, 'become its owner', home => home.entries('home', 'jonas', entry => [{ ...entry, owner: true }])],
+  ['anna', true, 'make somebody an owner', home => home.entries('home', 'jonas', entry => [{ ...entry, owner: true }])],
+  ['jonas', false, 'become invited again', home => home.entries('home', 'jonas', entry => [{ ...entry, emailStatus: 'Pending' }])],
+  ['jonas', false, 'invite themselves', home => home.entries('home', 'kari', entry => [entry, { ...entry, email: 'jonas@example.com' }])],
+  ['jonas', false, 'hand the system to another company', home => home.change('Systems/home', { oIds: ['south', '', '', 'anna'] })],
   ['jonas', false, 'let somebody into it', home => home.change('Systems/home', { activeUsers: ['jonas@example.com', 'kari@example.com'] })],
   ['jonas', false, 'say that somebody has joined', home => home.mark('home', 'kari@example.com', 'Active')],
-  ['kari', true, 'join a system they are invited to', home => home.change('Systems/cabin', { activeUsers: ['kari@example.com'], oIds: [] })],
+  ['kari', true, 'join a system they are invited to', home => home.change('Systems/cabin', joined(home))],
+  ['kari', false, 'take rights on the way', home => home.change('Systems/cabin', joined(home, { partitions: [0, 1, 2] }))],
+  ['kari', false, 'replace the others on the way', home => home.change('Systems/cabin', { users: joined(home).users.slice(-1) })],
+  ['kari', false, 'take the others out on the way', home => home.change('Systems/cabin', { ...joined(home), activeUsers: ['kari@example.com'] })],
+  ['kari', false, 'invite others before joining', home => home.entries('cabin', 'kari', entry => [entry, { ...entry, email: 'olav@example.com' }])],
   ['kari', false, 'join a system they are not invited to', home => home.change('Systems/harbour', { activeUsers: ['kari@example.com'] })],
   ['jonas', true, 'connect a bridge account to their system', home => home.change('Systems/home', { nexa: { email: 'x', password: 'x' } })],
   ['jonas', false, "take away the owner's bridge account", home => home.change('Systems/flat', { nexa: null })],
@@ -212,6 +250,7 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['jonas', false, 'see the pictures of all systems', home => home.file('list', 'dahua-snapshots')],
   ['jonas', true, 'store a picture of themselves', home => home.file('create', 'profilePhotos/jonasATexample.com/photo-1')],
   ['jonas', true, "see somebody else's", home => home.file('list', 'profilePhotos/annaATexample.com')],
+  ['jonas', false, 'see who has one', home => home.file('list', 'profilePhotos')],
   ['', false, 'see pictures of people', home => home.file('list', 'profilePhotos/annaATexample.com')],
   ['kari', false, "delete somebody else's", home => home.file('delete', 'profilePhotos/annaATexample.com/photo-1')],
   ['kari', false, "put one into somebody else's folder", home => home.file('create', 'profilePhotos/annaATexample.com/photo-1')],

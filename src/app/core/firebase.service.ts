@@ -130,9 +130,12 @@ export class FirebaseService {
     return records.map(({ panel }) => panel);
   }
 
-  async saveOrUpdateDahuaDevice(record: DahuaDevicesRecord): Promise<void> {
-    const id = record.id || (await this.documents.newId('DahuaDevices'));
-    await this.documents.set('DahuaDevices', id, stamped({ ...record, id }));
+  newDahuaDeviceId(): Promise<string> {
+    return this.documents.newId('DahuaDevices');
+  }
+
+  saveOrUpdateDahuaDevice(record: DahuaDevicesRecord & { id: string }): Promise<void> {
+    return this.documents.change('DahuaDevices', record.id, current => stamped({ ...current, ...record }));
   }
 
   getDahuaDeviceAlarms<T extends object>(deviceId: string): Promise<(T & { id: string })[]> {

@@ -25,7 +25,7 @@ const platform = async ({ address, body }: HttpRequest) => {
 
 function cameras(panel = 'HOME'): DahuaDevicesService {
   if (!asked.length) {
-    const firebase = { getDahuaDeviceByPanel: record.get, saveOrUpdateDahuaDevice: record.save };
+    const firebase = { getDahuaDeviceByPanel: record.get, saveOrUpdateDahuaDevice: record.save, newDahuaDeviceId: async () => 'new' };
     TestBed.configureTestingModule({
       providers: [
         ...frame(),
@@ -68,7 +68,7 @@ it('lists all cameras in their order and in the record of the panel; who comes b
   const { found, failure } = await service.getDevicesList();
   expect([found.map(({ deviceId }) => deviceId), failure]).toEqual([ids(25), undefined]);
   await service.recorded;
-  expect(record.save).toHaveBeenCalledWith({ id: 'doc', created: '2020', panel: 'HOME', devices: ids(25) });
+  expect(record.save).toHaveBeenCalledWith({ id: 'doc', panel: 'HOME', devices: ids(25) });
   asked = ['reopened'];
   await cameras().getDevicesList();
   expect(asked.slice(1)).toEqual(['subAccountDeviceList', 'subAccountDeviceList', 'subAccountDeviceList']);
@@ -96,6 +96,20 @@ it('shows a camera with all that can be understood, and keeps the others in the 
   await service.recorded;
   expect(record.save).toHaveBeenCalledWith(expect.objectContaining({ devices: ['7', 'C1', 'old'] }));
   expect(asReceived({ ...found[0]!, status: 'online' })).toEqual({ ...odd, status: 'online' });
+});
+
+it("keeps the others' alarms when one camera stands in a stranger's list", async () => {
+  answers['subAccountDeviceList'] = listing(4);
+  record.get.mockResolvedValue({ id: 'doc', panel: 'HOME', devices: ['C0', 'gone'] });
+  let kept: string[] = [];
+  record.save.mockImplementation(async ({ devices }: { devices: string[] }) => {
+    if (devices.includes('C2')) throw Object.assign(new Error('No'), { code: 'permission-denied' });
+    kept = devices;
+  });
+  const service = cameras();
+  await service.getDevicesList();
+  await service.recorded;
+  expect(kept).toEqual(['C0', 'C1', 'C3']);
 });
 
 it('shows the cameras although their record cannot be written', async () => {
