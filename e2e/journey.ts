@@ -65,6 +65,8 @@ export class Clouds {
   state = (): Promise<any> => this.#ask('GET', '/state');
   /** As if it had happened outside the app: a merge patch of the state. */
   change = (patch: object) => this.#ask('PATCH', '/state', patch);
+  /** The same, but null is written: it deletes otherwise. */
+  write = (patch: object) => this.#ask('PATCH', '/state?null=written', patch);
   fail = (fault: { service?: string; match?: string; status?: number; body?: unknown; delay?: number; drop?: boolean; times?: number }) =>
     this.#ask('POST', '/faults', fault);
   recover = () => this.#ask('DELETE', '/faults');

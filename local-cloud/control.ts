@@ -17,7 +17,7 @@ export async function control(cloud: Cloud, request: IncomingMessage, response: 
     case 'GET /state':
       return sendJson(response, stateOf(cloud));
     case 'PATCH /state':
-      change(cloud, body);
+      change(cloud, body, query.get('null') === 'written');
       return sendJson(response, {});
     case 'POST /faults':
       cloud.traffic.begin(body as Fault);
@@ -55,28 +55,28 @@ function stateOf(cloud: Cloud): Patch {
   };
 }
 
-function change(cloud: Cloud, { accounts = {}, documents = {}, ...others }: Patch): void {
+function change(cloud: Cloud, { accounts = {}, documents = {}, ...others }: Patch, writesNull: boolean): void {
   for (const [uid, patch] of Object.entries(accounts as Patch)) {
     if (patch === null) cloud.backend.auth.accounts.delete(uid);
     else cloud.backend.auth.accounts.set(uid, merge(structuredClone(cloud.backend.auth.accounts.get(uid)), patch) as Account);
   }
   for (const [path, patch] of Object.entries(documents as Patch)) {
-    cloud.backend.documents.set(path, patch === null ? null : (merge(cloud.backend.documents.get(path), patch) as Data));
+    cloud.backend.documents.set(path, patch === null ? null : (merge(cloud.backend.documents.get(path), patch, writesNull) as Data));
   }
   for (const [name, patch] of Object.entries(others)) {
     const service = cloud.service(name);
-    merge(service.state, patch);
+    merge(service.state, patch, writesNull);
     service.changed?.();
   }
 }
 
-/** JSON merge patch (RFC 7396), in place. A list may be patched by its positions: {"2": {…}}. */
-function merge(target: unknown, patch: unknown): unknown {
+/** JSON merge patch (RFC 7396), in place. A list may be patched by its positions: {"2": {…}}. `writesNull`: null is a value like others. */
+function merge(target: unknown, patch: unknown, writesNull = false): unknown {
   if (typeof patch !== 'object' || patch === null || Array.isArray(patch)) return patch;
   const merged = (typeof target === 'object' && target !== null ? target : {}) as Patch;
   for (const [key, value] of Object.entries(patch)) {
-    if (value === null) delete merged[key];
-    else merged[key] = merge(merged[key], value);
+    if (value === null && !writesNull) delete merged[key];
+    else merged[key] = merge(merged[key], value, writesNull);
   }
   return merged;
 }

@@ -119,7 +119,7 @@ export function knownOf(filter: Filter | undefined): Fields {
 }
 
 /** Those that all results meet. */
-function conditionsOf(filter: Filter | undefined): Filter[] {
+export function conditionsOf(filter: Filter | undefined): Filter[] {
   if (filter?.compositeFilter) return filter.compositeFilter.op === 'AND' ? filter.compositeFilter.filters.flatMap(conditionsOf) : [];
   return filter ? [filter] : [];
 }
