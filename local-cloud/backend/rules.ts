@@ -13,7 +13,7 @@ const isOwn = ({ user, before, after }: Access, field: string) => !!user?.email 
 
 // ── Systems ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-const usersOf = ({ users }: Data) => (users ?? []) as Data[];
+const usersOf = ({ users }: Data) => ((users ?? []) as (Data | null)[]).map(entry => entry ?? {});
 
 /** The addresses of all who have joined. */
 const membersOf = (system: Data): unknown[] => [

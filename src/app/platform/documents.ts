@@ -22,14 +22,20 @@ export const isRefused = (error: unknown): boolean => (error as { code?: unknown
 
 type Found<T> = T & { id: string };
 
-/** The document store's part of the SDK, which is the heaviest. */
-export const loadDocuments = () => localClouds().then(() => import('./firebase-documents.ts'));
+/** The document store's part of the SDK, which is the heaviest, and what reads records: other programs write them, too, and not always as we know them. */
+export const loadDocuments = async () => {
+  const [sdk, forms] = await Promise.all([localClouds().then(() => import('./firebase-documents.ts')), import('#core/collections')]);
+  return { ...sdk, ...forms };
+};
+type Read<T> = (record: unknown) => T;
+const readerOf = async <T>(collection: string) => (await (await loadDocuments()).readerOf(collection)) as Read<T>;
 /** Milliseconds that a new connection may take before the next one is begun. */
 const CONNECTING = 5000;
 /** Milliseconds after which a question counts as unanswered, and for which a write is tried anew. */
 const ANSWERING = 10_000;
 const WRITING = 15_000;
 type Sdk = Awaited<ReturnType<typeof loadDocuments>>;
+type Work = (transaction: Transaction, reference: DocumentReference, sdk: Sdk) => unknown;
 type Show = (found: DocumentSnapshot[], metadata: SnapshotMetadata) => void;
 /** So that it also tells when the connection is lost or back. */
 const WITH_SOURCE = { includeMetadataChanges: true };
@@ -55,30 +61,37 @@ export class Documents {
 
   /** All records of a live query, again after each change, until the subscription ends. */
   live<T extends object>(collection: string, query: Query = {}): Observable<Answer<Found<T>>> {
-    return this.follow((sdk, show, fail) => sdk.onSnapshot(queryOf(sdk, collection, query), WITH_SOURCE, ({ docs, metadata }) => show(docs, metadata), fail));
+    return this.follow(collection, (sdk, show, fail) =>
+      sdk.onSnapshot(queryOf(sdk, collection, query), WITH_SOURCE, ({ docs, metadata }) => show(docs, metadata), fail),
+    );
   }
 
   /** As above, for the record with this id: a list of one, or an empty one. */
   liveRecord<T extends object>(collection: string, id: string): Observable<Answer<Found<T>>> {
-    return this.follow((sdk, show, fail) =>
+    return this.follow(collection, (sdk, show, fail) =>
       sdk.onSnapshot(sdk.doc(sdk.store, collection, id), WITH_SOURCE, found => show(found.exists() ? [found] : [], found.metadata), fail),
     );
   }
 
-  private follow<T extends object>(begin: (sdk: Sdk, show: Show, fail: (error: unknown) => void) => Unsubscribe): Observable<Answer<Found<T>>> {
+  private follow<T extends object>(
+    collection: string,
+    begin: (sdk: Sdk, show: Show, fail: (error: unknown) => void) => Unsubscribe,
+  ): Observable<Answer<Found<T>>> {
     return new Observable(observer => {
       let isOver = false;
       let end = () => undefined as void;
       let wasCurrent = false;
+      let read: Read<T>;
       const show: Show = (found, { fromCache }) => {
         const isCurrent = !fromCache;
         // Only records that another query knows can come before the backend has answered.
         if (isCurrent || wasCurrent || !found.length) this.isLost = !isCurrent;
         wasCurrent = isCurrent;
-        observer.next({ records: found.map(record => ({ ...(record.data() as T), id: record.id })), isCurrent });
+        observer.next({ records: found.map(record => ({ ...read(record.data()), id: record.id })), isCurrent });
       };
       const fail = (error: unknown) => observer.error(error);
-      this.ready().then(sdk => {
+      Promise.all([this.ready(), readerOf<T>(collection)]).then(([sdk, reader]) => {
+        read = reader;
         if (!isOver) end = begin(sdk, show, fail);
       }, fail);
       return () => {
@@ -90,13 +103,13 @@ export class Documents {
 
   /** The records that the backend holds now; fails without a connection. */
   async find<T extends object>(collection: string, query: Query = {}): Promise<Found<T>[]> {
-    const result = await this.ask(sdk => sdk.getDocsFromServer(queryOf(sdk, collection, query)));
-    return result.docs.map(found => ({ ...(found.data() as T), id: found.id }));
+    const [result, read] = await Promise.all([this.ask(sdk => sdk.getDocsFromServer(queryOf(sdk, collection, query))), readerOf<T>(collection)]);
+    return result.docs.map(found => ({ ...read(found.data()), id: found.id }));
   }
 
   async get<T extends object>(collection: string, id: string): Promise<Found<T> | undefined> {
-    const found = await this.ask(sdk => sdk.getDocFromServer(sdk.doc(sdk.store, collection, id)));
-    return found.exists() ? { ...(found.data() as T), id } : undefined;
+    const [found, read] = await Promise.all([this.ask(sdk => sdk.getDocFromServer(sdk.doc(sdk.store, collection, id))), readerOf<T>(collection)]);
+    return found.exists() ? { ...read(found.data()), id } : undefined;
   }
 
   private async ask<Result>(question: (sdk: Sdk) => Promise<Result>): Promise<Result> {
@@ -113,16 +126,17 @@ export class Documents {
     return sdk.doc(sdk.collection(sdk.store, collection)).id;
   }
 
-  // Writes are transactions: these fail within seconds without a connection, and then never arrive later.
+  // Writes are transactions: these fail within seconds without a connection, and then never arrive later. What couldn't be read of
+  // a record goes back as it came.
 
   /** Writes a whole record. */
   set(collection: string, id: string, record: object): Promise<void> {
-    return this.write(collection, id, (transaction, reference) => transaction.set(reference, record));
+    return this.write(collection, id, (transaction, reference, { asStored }) => transaction.set(reference, asStored(record)));
   }
 
   /** Changes only these fields; fails when there is no such record. */
   update(collection: string, id: string, fields: Record<string, unknown>): Promise<void> {
-    return this.write(collection, id, (transaction, reference) => transaction.update(reference, fields));
+    return this.write(collection, id, (transaction, reference, { asStored }) => transaction.update(reference, asStored(fields) as typeof fields));
   }
 
   delete(collection: string, id: string): Promise<void> {
@@ -133,22 +147,23 @@ export class Documents {
    * Changes the fresh record; when somebody else changes it meanwhile, `edit` runs again. `edit` returns the whole record,
    * null to delete it, or undefined to leave it as it is.
    */
-  change<T extends object>(collection: string, id: string, edit: (current: T | undefined) => object | null | undefined): Promise<void> {
-    return this.write(collection, id, async (transaction, reference) => {
+  async change<T extends object>(collection: string, id: string, edit: (current: T | undefined) => object | null | undefined): Promise<void> {
+    const read = await readerOf<T>(collection);
+    await this.write(collection, id, async (transaction, reference, { asStored }) => {
       const found = await transaction.get(reference);
-      const record = edit(found.data() as T | undefined);
-      if (record) transaction.set(reference, record);
+      const record = edit(found.exists() ? read(found.data()) : undefined);
+      if (record) transaction.set(reference, asStored(record));
       else if (record === null) transaction.delete(reference);
     });
   }
 
-  private async write(collection: string, id: string, work: (transaction: Transaction, reference: DocumentReference) => unknown): Promise<void> {
+  private async write(collection: string, id: string, work: Work): Promise<void> {
     const sdk = await loadDocuments();
     await sdk.renewToken();
     const end = Date.now() + WRITING;
     await sdk.runTransaction(sdk.store, async transaction => {
       if (Date.now() >= end) throw unanswered(); // ends it: each try calls this anew
-      await work(transaction, sdk.doc(sdk.store, collection, id));
+      await work(transaction, sdk.doc(sdk.store, collection, id), sdk);
     });
   }
 }

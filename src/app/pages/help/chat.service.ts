@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import type { Observable } from 'rxjs';
+import { map, type Observable } from 'rxjs';
 import { BackgroundDocuments } from '#platform/background-documents';
 import { Connection } from '#platform/connection';
 import { Documents, type Answer } from '#platform/documents';
@@ -178,9 +178,12 @@ export class FirebaseChatService {
     );
   }
 
-  /** The newest first. */
+  /** The newest first. One that nobody understands is nowhere. */
   getLocations(sessionId: string): Live<LocationRecord> {
-    return this.documents.live('Locations', { where: [['sessionId', '==', sessionId]], order: '-timeStamp', limit: 10 });
+    const isSomewhere = ({ latitude, longitude }: LocationRecord) => Number.isFinite(latitude + longitude);
+    return this.documents
+      .live<LocationRecord>('Locations', { where: [['sessionId', '==', sessionId]], order: '-timeStamp', limit: 10 })
+      .pipe(map(({ records, isCurrent }) => ({ records: records.filter(isSomewhere), isCurrent })));
   }
 
   // ── Saved places; no page shows them yet ──

@@ -1,63 +1,14 @@
-/** A group of people who help each other. */
-export interface ChatRoomRecord {
-  id: string;
-  createdAt: string;
-  /** Address of its owner. */
-  createdBy: string;
-  lastUpdated: string;
-  roomName: string;
-  /** Addresses of its members. */
-  participants: string[];
-}
+import type * as z from 'zod/mini';
+import type * as Schemas from './help-schemas.ts';
 
-export type ChatMessageType = 'message' | 'divider' | 'alert' | 'location' | 'session-start' | 'session-stop';
+type Read<Name extends keyof typeof Schemas> = z.output<(typeof Schemas)[Name]>;
 
-export interface ChatMessageRecord {
-  id: string;
-  roomId: string;
-  timeStamp: string;
-  senderName: string;
-  senderEmail: string;
-  /** The text, or the picture of a place as a data URL. */
-  message: string;
-  type: ChatMessageType;
-  /** Names of those who have seen it, the sender's among them. */
-  seenBy: string[];
-  /** Address of a picture. */
-  profilePic: string;
-}
-
-/** A call for help, with the positions of who has called. */
-export interface AssistanceSessionRecord {
-  id: string;
-  roomId: string;
-  started: string;
-  /** Empty while it is active. */
-  ended: string;
-  requesterEmail: string;
-  requesterName: string;
-  /** Empty until somebody takes it over. */
-  performerEmail: string;
-  performerName: string;
-  active: boolean;
-}
-
-export interface LocationRecord {
-  id: string;
-  sessionId: string;
-  latitude: number;
-  longitude: number;
-  /** Degrees clockwise from north, when known. */
-  rotation?: number;
-  timeStamp: string;
-}
-
-/** Ready sentences of one person. */
-export interface PredefinedMessagesRecord {
-  id: string;
-  email: string;
-  messages: string[];
-}
+export type ChatRoomRecord = Read<'ChatRoomRecord'>;
+export type ChatMessageRecord = Read<'ChatMessageRecord'>;
+export type ChatMessageType = ChatMessageRecord['type'];
+export type AssistanceSessionRecord = Read<'AssistanceSessionRecord'>;
+export type LocationRecord = Read<'LocationRecord'>;
+export type PredefinedMessagesRecord = Read<'PredefinedMessagesRecord'>;
 
 /** A saved place of a group. */
 export interface PlaceRecord {

@@ -1,21 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 import { Subject, catchError, combineLatest, defer, finalize, map, merge, of, shareReplay, switchMap, takeUntil, timer, type Observable } from 'rxjs';
+import type * as z from 'zod/mini';
 import { Documents, type Answer } from '#platform/documents';
+import type { MessageRecord as Schema } from './message-schema.ts';
 
-export type Severity = 'info' | 'warning' | 'alert';
-
-/** What the back office wrote to its customers. Subject and body may hold HTML. */
-interface MessageRecord {
-  customers: string[];
-  state: string;
-  /** ISO time. */
-  date?: { added?: string };
-  subject?: string;
-  message?: string;
-  severity?: Severity;
-  /** The sender; `type` names the collection that it stands in. */
-  parent?: { type?: string; id?: string };
-}
+type MessageRecord = z.output<typeof Schema>;
+export type Severity = NonNullable<MessageRecord['severity']>;
 
 export interface Message extends MessageRecord {
   id: string;

@@ -1,6 +1,8 @@
 import { Injectable, inject } from '@angular/core';
 import type { Observable } from 'rxjs';
+import type * as z from 'zod/mini';
 import { Documents, type Answer } from '#platform/documents';
+import type * as Schemas from './zwave-schemas.ts';
 
 /** The number of a node in its network, as the mirror holds it: only compared and passed on. */
 export type NodeId = string | number;
@@ -12,32 +14,9 @@ export interface ZwaveGatewayRecord {
 
 export type ZwaveInterfaceType = 'SWITCH_BINARY' | 'DOOR_LOCK';
 
-interface Interface {
-  /** By it the interface is commanded. */
-  id: string;
-}
-
-/** What a node reported last. `utime` tells when; "0": it doesn't answer. */
-export interface ZwaveInterfaces {
-  SWITCH_BINARY?: Interface & { zwif_switch_get_passiv?: { switch?: { state?: string; utime?: string } } };
-  DOOR_LOCK?: Interface & { zwif_dlck_get_passiv?: { dlck_op?: { mode?: string; cond?: string; utime?: string } } };
-  METER?: Interface & { zwif_meter_get_passiv?: { meter?: { value?: string; unit?: string } }[] };
-  BATTERY?: Interface & { zwif_battery_get_passiv?: { battery?: { level?: string; utime?: string } } };
-}
-
-export interface ZwaveDeviceRecord {
-  /** Of the document. */
-  id: string;
-  name?: string;
-  data: { id: NodeId; endpoints?: { interfaces?: ZwaveInterfaces }[] };
-}
-
-/** What became of a request to the gateway. */
-export interface ZwaveEventRecord {
-  /** Of the document, not of the request. */
-  id: string;
-  data: { status?: string; device_id?: NodeId; request?: { data?: { value?: number; mode?: number } } };
-}
+export type ZwaveDeviceRecord = z.output<typeof Schemas.ZwaveDeviceRecord>;
+export type ZwaveEventRecord = z.output<typeof Schemas.ZwaveEventRecord>;
+export type { ZwaveInterfaces } from './zwave-schemas.ts';
 
 export type ZwaveEventType = 'REQUEST_RESPONSE' | 'ADD_DEVICE' | 'REMOVE_DEVICE';
 
