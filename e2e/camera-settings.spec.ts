@@ -50,10 +50,17 @@ test('people set up a camera, and find their settings again', async ({ page, clo
     await expect(page.locator('app-time-picker')).toHaveCount(0);
   }
   for (const day of ['Fri', 'Mon']) await plan.getByRole('button', { name: day }).click();
+  // Another phone adds one meanwhile.
+  const theirs = { beginTime: '22:00:00', endTime: '23:00:00', period: 'Sunday' };
+  const [channel] = Object.values(before['channels'] as object[]);
+  await clouds.change({ cameras: { devices: { [LIVING_ROOM]: { channels: [{ ...channel, plan: [theirs] }] } } } });
   await save(plan);
-  await expect(plan.getByRole('button', { name: 'Mon' })).toHaveAttribute('aria-pressed', 'true');
+  await expect(plan.getByRole('button', { name: 'Mon' }).last()).toHaveAttribute('aria-pressed', 'true');
   const channels = (await cameraOf(clouds, 'Living room'))['channels'] as { plan?: object[] }[];
-  expect(Object.values(channels)[0]!.plan).toEqual([expect.objectContaining({ beginTime: expect.stringMatching(/^\d\d:\d\d:00$/), period: 'Monday,Friday' })]);
+  expect(Object.values(channels)[0]!.plan).toEqual([
+    theirs,
+    expect.objectContaining({ beginTime: expect.stringMatching(/^\d\d:\d\d:00$/), period: 'Monday,Friday' }),
+  ]);
   await close(plan);
 
   await openSetting(details, 'Password settings');
@@ -118,6 +125,7 @@ test('a plan that cannot be read cannot be emptied, and an update is followed to
   await follow('Current version is the latest');
   await expect(firmware.getByText('2.820.0000000.3.R')).toBeVisible();
   await close(firmware);
+  await expect(details.getByText('2.820.0000000.3.R')).toBeVisible();
 
   await clouds.change({ cameras: { devices: { [LIVING_ROOM]: { status: 'offline' } } } });
   await openSetting(details, 'Wi-Fi settings');

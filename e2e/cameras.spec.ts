@@ -56,6 +56,7 @@ test('people see their cameras at once, then a picture of each, and what happens
 
 test('a doorbell is woken each time that people come back, and by nobody in the night', async ({ page, clouds }) => {
   const asked = async (method: string) => (await clouds.requests('cameras')).filter(({ path }) => path.endsWith(method)).length;
+  await page.addInitScript(phone => (localStorage['simulated-phone'] ??= JSON.stringify(phone)), PHONE);
   await page.clock.install();
   await openPage(page, 'Home', 'Dahua devices');
   const sign = card(page, 'Living room').getByLabel('Alarm');
@@ -80,7 +81,11 @@ test('a doorbell is woken each time that people come back, and by nobody in the 
   for (let readings = 0; readings < 3; readings++) await nextReading();
   await expect(card(page, 'Front door')).toContainText('Sleeping state');
   await expect(sign).toHaveCount(0); // another day
+  const pictures = await asked('setDeviceSnap');
+  for (let messages = 0; messages < 10; messages++) await clouds.push({ panel: HOME, group: 'alarm', info: 'Sleeping state' });
   await page.clock.runFor(60_000);
+  await toast(page, 'Sleeping state');
+  expect((await asked('setDeviceSnap')) - pictures).toBeLessThanOrEqual(2); // one of each that is awake
   expect(await asked('wakeUpDevice')).toBe(wakeUps);
 });
 

@@ -106,8 +106,13 @@ export type PowerInfo = z.infer<typeof PowerInfo>;
 export const OnlineState = mayBeNothing({ onLine: any });
 /** Of a new picture, which the camera stores there within seconds. */
 export const NewSnapshot = mayBeNothing({ url: maybe(z.string()) });
-/** Missing or 0: motion isn't looked for. */
-export const ChannelInformation = z.looseObject({ alarmStatus: any });
+/** Missing or 0: motion isn't looked for; whatever else: it is. */
+export const ChannelInformation = z.looseObject({
+  alarmStatus: z.pipe(
+    any,
+    z.transform(status => (!status || Number(status) === 0 ? 0 : 1)),
+  ),
+});
 
 // ── Alarms ──
 
@@ -127,7 +132,7 @@ export type DahuaAlarmMessage = z.infer<typeof DahuaAlarmMessage>;
 // ── The account of a panel ──
 
 export const SubAccount = z.looseObject({ openid: maybe(text) });
-export const SubAccountPage = z.looseObject({ total: quantity, accounts: some(z.looseObject({ account: word, openid: word })) });
+export const SubAccountPage = z.looseObject({ total: z.catch(quantity, Infinity), accounts: some(z.looseObject({ account: word, openid: word })) });
 
 /** What an account may do with a camera. */
 export interface CameraPolicy {
