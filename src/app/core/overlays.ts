@@ -65,6 +65,21 @@ export class Overlays {
   private readonly scripts = inject(MissingScripts);
   private readonly tp = inject(TranslatePipe);
 
+  /**
+   * Loads what messages and questions need: once they are due because the connection is lost, it wouldn't come any more. For the time
+   * after the first page, which must not wait for it.
+   */
+  async prepare(): Promise<void> {
+    await Promise.allSettled([
+      import('@ionic/angular/alert-controller'),
+      import('@ionic/angular/loading-controller'),
+      import('@ionic/angular/modal-controller'),
+      import('@ionic/angular/toast-controller'),
+      import('./vendor-sessions.ts'),
+      import('./window-logger.ts'),
+    ]);
+  }
+
   private readonly waiting: Waiting[] = [];
   private isShowing = false;
   private lastText = '';

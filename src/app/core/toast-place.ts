@@ -2,13 +2,13 @@
 const GAP = 10;
 
 /**
- * What a toast must stand beside, so that it covers no button of the topmost modal, nor the foot of a page: one there calls off
- * an arming. Undefined when it can stand at the edge of the screen.
+ * What a toast must stand beside, so that it covers no button of the topmost modal, nor the head of a page, with its menu, or its
+ * foot: a button there calls off an arming. Undefined when it can stand at the edge of the screen.
  */
 export function neighbourOf(toast: HTMLElement, position: 'top' | 'bottom'): HTMLElement | undefined {
   const modal = [...document.querySelectorAll<HTMLElement>('ion-modal:not(.overlay-hidden)')].at(-1);
   const taken = [
-    ...(modal?.querySelectorAll<HTMLElement>('ion-header, ion-footer, ion-button, button') ?? document.querySelectorAll<HTMLElement>('ion-footer')),
+    ...(modal?.querySelectorAll<HTMLElement>('ion-header, ion-footer, ion-button, button') ?? document.querySelectorAll<HTMLElement>('ion-header, ion-footer')),
   ]
     .map(element => ({ element, box: element.getBoundingClientRect() }))
     .filter(({ box }) => box.height > 0);

@@ -36,7 +36,7 @@ it.each([
 });
 
 it('sends nothing with a code that the app knows to be wrong, and stays open', async () => {
-  const form = await fill({ ...zone, isRightCode: code => code === '0123' }, 'Kitchen', '123');
+  const form = await fill({ ...zone, isRightCode: async code => code === '0123' }, 'Kitchen', '123');
   await submit(form);
   expect(rename).not.toHaveBeenCalled();
   expect(closed).not.toHaveBeenCalled();

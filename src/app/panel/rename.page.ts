@@ -22,8 +22,8 @@ export interface Renamed {
   picture?: string;
   /** Crow panels want the code of one of their users. */
   needsCode?: boolean;
-  /** Where the app knows the only code that will do. */
-  isRightCode?(personalCode: string): boolean;
+  /** Where the only code that will do can be read. */
+  isRightCode?(personalCode: string): Promise<boolean>;
   /** As the vendor knows it now. Missing where `rename` itself finds out what became of a lost answer. */
   currentName?(): Promise<string | null | undefined>;
   /** Its failures have been logged. */
@@ -60,8 +60,8 @@ export class RenamePage implements OnInit {
 
   protected readonly confirm = async (): Promise<void> => {
     const { personalCode } = this.form.getRawValue();
-    if (this.what().isRightCode?.(personalCode) === false) return this.logger.showToast(this.tp.transform('WRONG_USER_CODE'), 2000);
     try {
+      if ((await this.what().isRightCode?.(personalCode)) === false) return this.logger.showToast(this.tp.transform('WRONG_USER_CODE'), 2000);
       const name = await this.save();
       this.logger.showToast(this.tp.transform(this.what().done), 2000);
       await this.own.close(name);

@@ -21,6 +21,8 @@ import { PageHeaderComponent } from '#ui/page-header.component';
 import { Unsaved } from '#core/unsaved';
 import { entryOf } from './menu-entries.ts';
 
+let count = 0;
+
 /** The frame of an open panel: its menu beside the pages, or sliding in on a narrow screen. */
 @Component({
   selector: 'sh-nav-bar',
@@ -41,6 +43,8 @@ export class NavBarComponent {
   private readonly header = viewChild.required(PageHeaderComponent);
   private readonly opener = viewChild.required<string, ElementRef<HTMLElement>>('opener', { read: ElementRef });
 
+  /** When a panel is opened anew, its frame stands beside the old one for a moment, and each menu must know its own pages. */
+  protected readonly id = `main-${++count}`;
   protected readonly version = SETTINGS.version;
   protected readonly isMenuOpen = signal(false);
 
@@ -68,7 +72,7 @@ export class NavBarComponent {
 
   /** While the menu closes it keeps the focus from the new page. Without a new page, the focus goes back to the menu's button. */
   protected returnFocus(): void {
-    const ownHeading = document.querySelector<HTMLElement>('#main ion-router-outlet > :not(.ion-page-hidden) h1[tabindex="-1"]');
+    const ownHeading = document.querySelector<HTMLElement>(`#${this.id} ion-router-outlet > :not(.ion-page-hidden) h1[tabindex="-1"]`);
     if (this.hasChosen) (ownHeading ?? this.header()).focus();
     else this.opener().nativeElement.shadowRoot?.querySelector('button')?.focus();
     this.hasChosen = false;

@@ -64,7 +64,8 @@ export class AddDevicePage implements OnInit {
 
   readonly home = input.required<NexaHome>();
 
-  protected readonly work = oneAtATime<'stop' | 'name'>();
+  protected readonly work = oneAtATime<'stop'>();
+  protected readonly naming = this.own.finishes(oneAtATime<'name'>());
   protected readonly form = nodeForm();
   private readonly shown = this.form.getRawValue();
   /** The new device, until it is named. */
@@ -72,7 +73,11 @@ export class AddDevicePage implements OnInit {
 
   ngOnInit(): void {
     this.run.follow(this.home());
-    this.own.guard(async () => !this.work.running() && (!this.form.dirty || (await this.unsaved.ask())) && this.run.stop());
+    this.own.guard(async () => {
+      if (this.form.dirty && !(await this.unsaved.ask())) return false;
+      if (this.run.outcome()) void this.own.close('CHANGED');
+      return !this.run.outcome();
+    });
   }
 
   protected readonly placeOf = ({ roomId }: NexaNode): string =>
@@ -89,7 +94,7 @@ export class AddDevicePage implements OnInit {
 
   /** Without an id there is nothing to name. */
   protected done(): Promise<void> {
-    return this.work.run('name', async () => {
+    return this.naming.run('name', async () => {
       const id = this.added();
       try {
         if (id) await this.home().editNode(id, changesIn(this.shown, this.form.getRawValue()));

@@ -37,7 +37,7 @@ export class Inclusion {
     this.destroyRef.onDestroy(() => {
       clearTimeout(this.check);
       const mode = this.mode();
-      if (mode) void this.end(mode);
+      if (mode) void this.home.zwave(mode, 'stop').catch((error: unknown) => this.logger.tell(error, 'BRIDGE_MAY_SEARCH', 5000));
     });
   }
 

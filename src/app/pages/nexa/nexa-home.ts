@@ -18,6 +18,8 @@ import { NO_ROOM, selectedRoom } from './rooms.ts';
 
 /** Milliseconds in which events count as one. */
 const BURST = 150;
+/** Milliseconds until a bridge that was away is asked again: it doesn't tell that it is back. */
+const AGAIN = 15_000;
 
 /** The devices, or why nobody knows how they are. */
 export type Devices = { nodes: readonly NexaNode[] } | { problem: TextKey };
@@ -98,7 +100,10 @@ export class NexaHome {
       .follow()
       .pipe(takeUntilDestroyed())
       .subscribe({ next: system => void this.compare(system), error: this.onError });
-    this.destroyRef.onDestroy(() => this.turn++);
+    this.destroyRef.onDestroy(() => {
+      this.turn++;
+      clearTimeout(this.again);
+    });
   }
 
   /** Signs in and opens the bridge that was open last. */
@@ -189,8 +194,12 @@ export class NexaHome {
   }
 
   readonly renew = async (): Promise<void> => {
-    if (this.bridge()) await (this.running = Promise.all([this.roomReading.run(), this.nodeReading.run()]));
+    if (!this.bridge()) return;
+    await (this.running = Promise.all([this.roomReading.run(), this.nodeReading.run()]));
+    clearTimeout(this.again);
+    if (this.problem() && !this.destroyRef.destroyed) this.again = setTimeout(() => void this.renew(), AGAIN);
   };
+  private again?: ReturnType<typeof setTimeout>;
   private running: Promise<unknown> = Promise.resolve();
   private isDue = false;
 
@@ -308,7 +317,7 @@ export class NexaHome {
   private ofBridge<T extends object>(shown: Shown<T>, reading: Load<OfBridge<object>>): Shown<T> {
     const state = computed(() => {
       const [now, source] = [shown.state(), reading.state()];
-      if (source.status === 'ready' && source.value.bridgeId !== this.bridge()?.id) return { status: 'loading' } as const;
+      if (source.status === 'ready' && source.value.bridgeId !== this.bridge()?.id) return { status: shown.isReading() ? 'loading' : 'failed' } as const;
       return now.status === 'ready' && this.stream.isCut() && !('problem' in now.value) ? { ...now, outdated: true } : now;
     });
     return { state, isReading: shown.isReading, run: this.renew };

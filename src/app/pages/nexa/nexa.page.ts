@@ -121,7 +121,8 @@ export class NexaPage {
 
   private async manageDevices(): Promise<void> {
     const { AddDevicePage } = await import('./add-device.page.ts');
-    await this.modals.open(AddDevicePage, { home: this.home }, { cssClass: 'fullSizeModal' });
+    const answer = await this.modals.open(AddDevicePage, { home: this.home }, { cssClass: 'fullSizeModal' });
+    if (answer) await this.home.selectRoom(ALL_ROOMS); // a new device stands in no room, or in another one
   }
 
   private async showRooms(): Promise<void> {

@@ -9,7 +9,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { AccountService } from '#core/account.service';
 import { FirebaseService } from '#core/firebase.service';
-import { isUnknown, load } from '#core/load';
+import { isUnknown, load, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
@@ -79,7 +79,7 @@ export class CrowSettingsComponent implements OnInit {
   protected readonly installer = this.load(() => this.settings.installerAccess());
   protected readonly modules = (Object.keys(MODULES) as ModuleName[]).map(name => ({ name, info: this.load(() => this.settings.module(name)) }));
 
-  protected readonly work = oneAtATime<'reset' | 'delete' | 'rename' | 'move'>();
+  protected readonly work = oneAtATime<'reset' | 'delete'>();
   protected readonly isAskedToDelete = signal(false);
   protected readonly isUnknown = isUnknown;
 
@@ -122,24 +122,22 @@ export class CrowSettingsComponent implements OnInit {
   }
 
   protected async rename(): Promise<void> {
-    await this.work.run('rename', async () => {
-      try {
-        const { name, user_code } = await this.settings.record();
-        const isRightCode = (typed: string) => !!user_code && typed === String(user_code);
-        if (await this.name.change({ name, needsCode: true, isRightCode, rename: to => this.settings.rename(to) })) await this.record.run();
-      } catch (error) {
-        this.logger.tell(error);
-      }
-    });
+    const name = valueOf(this.record)?.name ?? (await this.current.read()).name;
+    const isRightCode = async (typed: string) => {
+      const { user_code } = await this.settings.record();
+      return !!user_code && typed === String(user_code);
+    };
+    const rename = async (to: string) => {
+      if (to !== name) await this.settings.rename(to); // somebody else may have given it another one meanwhile
+    };
+    if (await this.name.change({ name, needsCode: true, isRightCode, rename })) await this.record.run();
   }
 
   protected async move(): Promise<void> {
-    await this.work.run('move', async () => {
-      await this.place.change(
-        () => this.settings.record(),
-        position => this.settings.move(position),
-      );
-    });
+    await this.place.change(
+      () => this.settings.record(),
+      position => this.settings.move(position),
+    );
   }
 
   protected async resetConnection(): Promise<void> {

@@ -17,9 +17,11 @@ export class PanelPlace {
     save: (position: Position) => Promise<void>,
   ): Promise<boolean> {
     try {
-      const { latitude, longitude } = (await read()) ?? {};
       const { LocationSelectorPage } = await import('#ui/map/location-selector.page');
-      const myLocation = { lat: latitude ?? null, lng: longitude ?? null };
+      const myLocation = async () => {
+        const { latitude, longitude } = (await read()) ?? {};
+        return { lat: latitude ?? null, lng: longitude ?? null };
+      };
       const position = await this.modals.open(LocationSelectorPage, { icon: 'pin', myLocation }, { cssClass: 'fullSizeModal' });
       if (!position) return false;
       await save(position);

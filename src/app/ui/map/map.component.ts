@@ -8,6 +8,7 @@ import { fromLonLat, toLonLat } from 'ol/proj.js';
 import Google from 'ol/source/Google.js';
 import { localClouds, outsideAddress } from '#platform/local-clouds';
 import { SETTINGS } from '#platform/settings';
+import { Freshness, type Reading } from '#core/freshness';
 import { ThemeService } from '#core/theme.service';
 import type { IconName } from '#ui/icons';
 import { LoadFailedComponent } from '#ui/load-failed.component';
@@ -69,6 +70,16 @@ export class MapComponent {
   protected readonly state = signal<'loading' | 'ready' | 'failed'>('loading');
   protected readonly isDark = this.theme.darkTheme;
   protected readonly opened = signal<MapMarker['id'] | undefined>(undefined);
+  /** Only a map that failed is read anew by itself. */
+  private readonly reading: Reading = {
+    shown: Infinity,
+    tried: Infinity,
+    isRunning: computed(() => this.state() === 'loading'),
+    renews: () => true,
+    afterNews: 'stays',
+    markOld: () => undefined,
+    renew: () => this.load(),
+  };
   private readonly view = new View({ center: [0, 0], zoom: 16, maxZoom: 20, minZoom: 3 });
   private readonly layer = new TileLayer<Google>();
   private map?: OlMap;
@@ -80,6 +91,7 @@ export class MapComponent {
   protected readonly placedPeople = computed(() => this.onScreen(this.people()));
 
   constructor() {
+    inject(Freshness).follow(this.reading);
     afterRenderEffect(() => {
       const target = this.place().nativeElement;
       untracked(() => (this.map ??= this.start(target)));
@@ -145,6 +157,7 @@ export class MapComponent {
   private tell(state: 'loading' | 'ready' | 'failed'): void {
     if (this.state() === state) return;
     this.state.set(state);
+    this.reading.tried = state === 'failed' ? Date.now() : Infinity;
     this.ready.emit(state === 'ready');
   }
 }
