@@ -217,7 +217,9 @@ test('what is away is said where it belongs, and hinders nothing else', async ({
   await page.getByRole('button', { name: 'Create preset' }).click();
   await button(page, 'Add trigger').click();
   await openEntry(page, 'Camera motion');
-  await expect(modal(page).locator('ion-accordion', { hasText: 'Camera motion' }).getByRole('button', { name: 'Retry' })).toBeVisible();
+  const cameras = modal(page).locator('ion-accordion', { hasText: 'Camera motion' });
+  await cameras.getByRole('button', { name: 'Retry' }).click();
+  await expect(cameras.getByRole('button', { name: 'Retry' })).toBeVisible(); // still open
   await openEntry(page, 'Zone alarm');
   await button(page, 'Door sensor 6').click();
   await expect(modal(page)).toContainText('Zone alarm (Alarm: Door sensor 6)');

@@ -95,18 +95,40 @@ test('a user of the older app brings their panel along', async ({ page, clouds }
 test('three panels at two servers, one of which belongs to somebody else', async ({ page, clouds }) => {
   const harbour = await slotsOf(clouds, 'A4B0A2');
   await register(page, 'sigrid@example.com');
+  await expect(page.getByRole('button', { name: '0C4A2D' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'A4B0A2' })).toHaveCount(0); // it needs no code
   await next(page);
-  await next(page, 'Start');
   const question = page.getByRole('alertdialog');
   await expect(question).toContainText('set a user code for alarm system 0C4A2D');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.getByText('User code setup successful')).toHaveCount(0);
+  await next(page);
   await question.getByLabel('User code').fill('2468');
   await question.getByRole('button', { name: 'OK' }).click();
+  await next(page, 'Start');
   // The second server knows her by another password.
   const account = page.locator('app-tyco-auth');
+  await expect(account).toContainText('3111A0');
+  await account.getByRole('button', { name: 'Close' }).click();
+  await page.waitForURL('**/start-panel');
+  const leftOut = page.getByRole('alertdialog');
+  await expect(leftOut).toContainText(/3111A0\)?: Its Tyco\/Visonic password was not entered/);
+  await leftOut.getByRole('button', { name: 'OK' }).click();
+
+  // As she was told, she brings it later.
+  await page.goto('/');
+  await begin(page, 'sigrid@example.com');
+  await page.getByLabel('Tyco/Visonic password').fill(PASSWORD);
+  await next(page);
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD);
+  await next(page);
+  await expect(page.getByRole('button', { name: '3111A0' })).toBeVisible();
+  await next(page);
+  await next(page, 'Start');
   await account.getByLabel('Tyco/Visonic password').fill('Windmill-7');
   await account.getByRole('button', { name: 'Next' }).click();
   await page.waitForURL('**/start-panel');
-  await expect(page.getByText('System already exists: A4B0A2')).toBeVisible({ timeout: 20_000 }); // after the others' messages
+  await expect(page.getByText(/Systems already exists: .*A4B0A2/)).toBeVisible({ timeout: 20_000 }); // after the others' messages
   expect((await systemsOf(clouds, 'sigrid@example.com')).map(({ serialNumber, dName, cUserCode }) => [serialNumber, dName, cUserCode])).toEqual([
     ['0C4A2D', 'North Alarm', '2468'],
     ['3111A0', 'South Alarm', '1234'],

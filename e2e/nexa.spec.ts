@@ -157,8 +157,7 @@ test('devices join the bridge, which never stays open behind people', async ({ p
   await page.locator('ion-action-sheet').getByText('Bedroom').click();
   await expect(page.locator('ion-action-sheet')).toHaveCount(0); // two overlays that close at once leave the page hidden from screen readers
   await modal(page).getByRole('button', { name: 'Done' }).click();
-  await room(page, 'Bedroom').click();
-  await expect(tile(page, 'Garden lamp')).toContainText('Unknown');
+  await expect(tile(page, 'Garden lamp')).toContainText('Unknown'); // whichever room was chosen before
 
   const run = async () => (await bridge(clouds)).run;
   await changeBridge(clouds, { isSilent: true });
@@ -172,7 +171,22 @@ test('devices join the bridge, which never stays open behind people', async ({ p
   await expect(modal(page)).toContainText('Inclusion in progress...');
   await page.evaluate(() => void setTimeout(() => document.dispatchEvent(new Event('backbutton'))));
   await expect(modal(page)).toHaveCount(0);
-  expect(await run()).toBeNull();
+  await expect.poll(run).toBeNull();
+
+  // Nor does a bridge that has gone away keep them there.
+  await menu(page, 'Device Management');
+  await start();
+  await expect(modal(page)).toContainText('Inclusion in progress...');
+  await changeBridge(clouds, { info: { cloudOK: false } });
+  await close(page);
+  await expect(modal(page)).toHaveCount(0);
+  await toast(page, 'The bridge could not be reached. It may go on searching for devices.');
+  await expect(page.locator('app-nexa')).toContainText('Cloud is not connected.');
+  await menu(page, 'Rooms');
+  await expect(modal(page)).toContainText('Cloud is not connected.');
+  await changeBridge(clouds, { info: { cloudOK: true } });
+  await expect(modal(page).getByRole('button', { name: 'Bedroom' })).toBeVisible({ timeout: 20_000 });
+  await close(page);
 
   await clouds.fail({ service: 'nexa', match: 'v1/nodes', delay: 3000, times: 1 });
   await pull(page);

@@ -79,3 +79,35 @@ test('a panel that is renamed while its owner has gone on to "Control" leads nob
   await expect(page).toHaveURL(/control$/);
   await expect(disarmed(page)).toBeVisible();
 });
+
+test('the menu works after a panel was renamed and its page left at once', async ({ page }) => {
+  await openPage(page, 'Cabin', 'Options');
+  await button(page, 'System settings').click();
+  await button(page, 'Update panel name').click();
+  await modal(page).getByLabel('Panel name').fill('Lake house');
+  await button(modal(page), 'Done').click();
+  await expect(page.locator('ion-modal')).toHaveCount(0);
+  await button(page, 'Back').click();
+  await expect(page).toHaveURL(/options$/);
+  await choose(page, 'Control');
+  await expect(disarmed(page)).toBeVisible();
+});
+
+test('a lost connection is told below the head of the page, though nothing more can be loaded by then', async ({ page, clouds }) => {
+  await openPage(page, 'Home', 'Zones');
+  await page.waitForFunction(() => ['ion-alert', 'ion-loading', 'ion-modal', 'ion-toast'].every(name => customElements.get(name)));
+  await page.route(/chunk-[^/]*\.js$/, route => route.abort());
+  await clouds.fail({ service: 'database', drop: true });
+  const message = page.locator('ion-toast .toast-wrapper', { hasText: 'Failed to connect to the server' });
+  await expect(message).toBeVisible({ timeout: 30_000 });
+  const [head, box] = [(await page.getByRole('banner').boundingBox())!, (await message.boundingBox())!];
+  expect(box.y).toBeGreaterThanOrEqual(head.y + head.height);
+  await expect(page.getByText('could not be loaded')).toHaveCount(0);
+});
+
+test('a field that is missing says so, and keeps its hint', async ({ page }) => {
+  await openPage(page, 'Flat', 'Rooms');
+  await button(page, 'Add room').click();
+  await button(modal(page), 'Save').click();
+  await expect(modal(page).getByText('Please, fill in this field.')).toBeVisible();
+});

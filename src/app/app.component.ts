@@ -15,6 +15,7 @@ import { Overlays } from '#core/overlays';
 import { SessionService } from '#core/session.service';
 import { ThemeService } from '#core/theme.service';
 import { pathOfWidget } from '#core/widget-request';
+import { FieldHints } from '#ui/field-hints';
 import { MissingScriptComponent } from '#ui/missing-script.component';
 import { Unsaved } from '#core/unsaved';
 
@@ -44,6 +45,7 @@ export class AppComponent {
     void this.initializeApp();
     this.backButtonEvent();
     this.trackScreens();
+    inject(FieldHints).start();
     const isThere = this.router.events.pipe(first(event => event instanceof NavigationEnd));
     isThere.subscribe(() => setTimeout(() => void this.overlays.prepare(), SETTLED));
     inject(SessionService).ended.subscribe(forgetCookies);

@@ -60,6 +60,9 @@ export class TycoAuthComponent implements OnInit {
   /** The version of its interface. */
   readonly sV = input.required<number>();
 
+  /** Whose server it is. */
+  readonly panel = input<string>();
+
   protected readonly view = signal<View>('checking');
   protected readonly work = oneAtATime<'auth' | 'register' | 'send' | 'save'>();
   protected readonly email = computed(() => this.user().email);

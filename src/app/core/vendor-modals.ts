@@ -12,9 +12,10 @@ import type { Server } from './vendor-sign-in.service.ts';
 export class VendorModals {
   private readonly modals = inject(Modals);
 
-  async openTycoAuth(user: AccountRecord, { url, apiVersion }: Server): Promise<TycoSignIn | undefined> {
+  /** `panel`: where people may wonder which one needs it. */
+  async openTycoAuth(user: AccountRecord, { url, apiVersion }: Server, panel?: string): Promise<TycoSignIn | undefined> {
     const { TycoAuthComponent } = await import('#account/tyco-auth.component');
-    return this.modals.open(TycoAuthComponent, { user, sU: url, sV: apiVersion }, { cssClass: 'mini-modal' });
+    return this.modals.open(TycoAuthComponent, { user, sU: url, sV: apiVersion, panel }, { cssClass: 'mini-modal' });
   }
 
   async openCrowAuth(user: AccountRecord): Promise<CrowSignIn | undefined> {

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
+import { Component, DestroyRef, computed, effect, inject, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -103,6 +103,10 @@ export class Norvane1MigrationPage {
   private readonly typed = toSignal(this.authForm.valueChanges);
 
   constructor() {
+    effect(() => {
+      const systems = this.older()?.systems;
+      if (systems) untracked(() => this.takeovers.findKnown(systems));
+    });
     void this.theme.setTheme();
     // A browser can leave the app as a whole.
     fromEvent(window, 'beforeunload')
@@ -154,7 +158,7 @@ export class Norvane1MigrationPage {
           if (!this.differentPw()) return migration.authenticate(firePw);
           return this.same(diffPw, diffPwConfirm) ? migration.register(diffPw) : undefined;
         case 4:
-          return migration.confirmCodes();
+          return (await this.takeovers.completeCodes(this.older()?.systems ?? [])) ? migration.confirmCodes() : undefined;
         default:
           return this.takeovers.start(migration.user()!, migration.older()!);
       }

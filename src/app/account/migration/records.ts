@@ -10,6 +10,8 @@ export interface OlderSystem {
   location?: { latitude: number; longitude: number };
 }
 
+export const systemName = ({ panelId, panelName }: OlderSystem): string => (panelName ? `${panelName} (${panelId})` : panelId);
+
 /** An account of the older app: a document of `Norvane1Users`. */
 export interface OlderAccount {
   email: string;

@@ -10,7 +10,7 @@ import { LoginProvider, type AccountRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { ValidationPatterns } from '#core/validation-patterns';
-import type { OlderAccount, OlderSystem } from './records.ts';
+import { systemName, type OlderAccount, type OlderSystem } from './records.ts';
 import { Takeover, type Codes } from './takeover.ts';
 
 /** Panels know them as "no code" and as a code of their own. */
@@ -38,15 +38,38 @@ export class SystemTakeovers {
   private readonly broken = signal<ReadonlyMap<string, { system: OlderSystem; codes: Codes }>>(new Map());
   /** As long as there is one, nobody should leave. */
   readonly warnings = computed(() =>
-    [...this.broken().values()].map(({ system: { panelId, panelName }, codes }) => {
-      const name = panelName ? `${panelName} (${panelId})` : panelId;
-      return `${name}: ${this.tp.transform('SYS_MIGRATION_FAIL')}. ${this.tp.transform(LEFT[codes])}`;
-    }),
+    [...this.broken().values()].map(
+      ({ system, codes }) => `${systemName(system)}: ${this.tp.transform('SYS_MIGRATION_FAIL')}. ${this.tp.transform(LEFT[codes])}`,
+    ),
   );
   /** Chosen here, in place of those in the older app. */
   private readonly codes = signal<ReadonlyMap<string, string>>(new Map());
   private readonly done = new Set<string>();
   private readonly existing = new Set<string>();
+  /** And why. */
+  private readonly leftOut = new Map<OlderSystem, TextKey>();
+
+  /** Somebody has them in this app already: nothing is asked about them. */
+  private readonly known = signal<ReadonlySet<string>>(new Set());
+  private finding: Promise<unknown> = Promise.resolve();
+
+  /** What can't be found out now, shows when they are taken over. */
+  findKnown(systems: readonly OlderSystem[]): void {
+    const find = async (system: OlderSystem) => {
+      if (await this.takeover.isKnown(system)) this.known.update(known => new Set(known).add(system.panelId));
+    };
+    this.finding = Promise.all(systems.map(system => find(system).catch(error => this.logger.handleError(error))));
+  }
+
+  /** Those that need a code. */
+  readonly comingOf = (systems: readonly OlderSystem[]): OlderSystem[] => systems.filter(({ panelId }) => !this.known().has(panelId));
+
+  /** Asks for the missing codes. False while there is none for one of them. */
+  async completeCodes(systems: readonly OlderSystem[]): Promise<boolean> {
+    await this.finding;
+    for (const system of this.comingOf(systems)) if (refusalOf(this.codeOf(system)) && !(await this.askForCode(system))) return false;
+    return true;
+  }
 
   codeOf({ panelId, userCode = '' }: OlderSystem): string {
     return this.codes().get(panelId) ?? userCode;
@@ -56,6 +79,7 @@ export class SystemTakeovers {
     const systems = [...new Map((older.systems ?? []).map(system => [system.panelId.toUpperCase(), system])).values()];
     let waiting = systems.filter(({ panelId }) => !this.done.has(panelId));
     this.existing.clear();
+    this.leftOut.clear();
     // A panel that refused a code gets another one when the others are done: two that run at once could harm each other.
     while (waiting.length) {
       const again: OlderSystem[] = [];
@@ -71,7 +95,10 @@ export class SystemTakeovers {
   private async takeOne(system: OlderSystem, user: AccountRecord, older: OlderAccount): Promise<boolean> {
     const { panelId } = system;
     this.logItems.set({ serial: panelId });
-    if (refusalOf(this.codeOf(system)) && !(await this.askForCode(system))) return false;
+    if (!this.known().has(panelId) && refusalOf(this.codeOf(system)) && !(await this.askForCode(system))) {
+      this.leftOut.set(system, 'LEFT_OUT_CODE');
+      return false;
+    }
     const userCode = this.codeOf(system);
     const outcome = await this.takeover.takeOver({ ...system, userCode }, user, older, this.broken().has(panelId));
     if (outcome.result === 'done') {
@@ -86,8 +113,11 @@ export class SystemTakeovers {
     } else if (outcome.result === 'exists') {
       this.existing.add(panelId);
       this.mark(system, undefined);
+    } else if (outcome.result === 'cancelled') {
+      this.leftOut.set(system, 'LEFT_OUT_PASSWORD');
     } else if ('text' in outcome) {
       if (outcome.codes) this.mark(system, outcome.codes);
+      else this.leftOut.set(system, outcome.text);
       if (outcome.result === 'failed') this.say(2500, `${panelId} ${this.tp.transform(outcome.text)}`);
       else if (await this.askForOtherCode(system)) {
         this.log('5_STEP_MIGRATION_CF_2_CONFIG_RETRY', { info2: 'User entered a new master user code' });
@@ -118,9 +148,20 @@ export class SystemTakeovers {
       this.isOver.set(true);
       await this.navigation.toRoot('/start-panel');
     }
-    if (!ids.length) return;
-    this.log(ids.length > 1 ? `MIGRATION_SYSTEMS_EXISTS:${ids.join(',')}` : '5_STEP_MIGRATION_SYSTEM_EXIST', { info: ids });
-    this.say(2500, `${this.tp.transform(ids.length > 1 ? 'SYSTEMS_ALREADY_EXISTS' : 'SYSTEM_ALREADY_EXISTS')}: ${ids.join(', ')}`);
+    if (ids.length) {
+      this.log(ids.length > 1 ? `MIGRATION_SYSTEMS_EXISTS:${ids.join(',')}` : '5_STEP_MIGRATION_SYSTEM_EXIST', { info: ids });
+      this.say(2500, `${this.tp.transform(ids.length > 1 ? 'SYSTEMS_ALREADY_EXISTS' : 'SYSTEM_ALREADY_EXISTS')}: ${ids.join(', ')}`);
+    }
+    if (this.leftOut.size) void this.nameLeftOut();
+  }
+
+  /** It waits to be read: a panel that doesn't stand in the new list must not be forgotten. */
+  private async nameLeftOut(): Promise<void> {
+    const panels = [...this.leftOut].flatMap(([system, reason]) => [
+      { text: systemName(system), bold: true },
+      { text: `: ${this.tp.transform(reason)}`, break: true },
+    ]);
+    await this.logger.presentConfirmALert(this.tp.transform('PANELS_LEFT_OUT'), [...panels, { text: this.tp.transform('LEFT_OUT_LATER') }], true);
   }
 
   /** Nothing more happens here: the page may go. */

@@ -12,7 +12,7 @@ import type { TextKey } from '#core/translate.service';
 import { UtilsService } from '#core/utils.service';
 import { VendorModals } from '#core/vendor-modals';
 import { VendorSignIn } from '#core/vendor-sign-in.service';
-import { customerOf, ownerEntry, statisticsOf, systemOf, type OlderAccount, type OlderSystem, type Owner, type Place } from './records.ts';
+import { customerOf, ownerEntry, statisticsOf, systemName, systemOf, type OlderAccount, type OlderSystem, type Owner, type Place } from './records.ts';
 
 /** Which user codes a panel has after its takeover broke off: none, only the new one, or nobody knows. */
 export type Codes = 'gone' | 'new' | 'unsure';
@@ -61,7 +61,7 @@ export class Takeover {
       const place = await this.placeOf(system);
       const customer = await this.customerOf(older, place);
       if (found === 'none') {
-        if (!(await this.hasAccount(user, place))) return { result: 'cancelled' };
+        if (!(await this.hasAccount(system, user, place))) return { result: 'cancelled' };
         await this.program(system, owner, place);
       }
       const record = systemOf(owner, system, place, customer, text => this.utils.getAllSubstrings(text));
@@ -79,6 +79,11 @@ export class Takeover {
       this.log('5_STEP_MIGRATION_ERROR', { error });
       return { result: 'failed', text: meaningOf(error, WORDS).text };
     }
+  }
+
+  /** Somebody has it in this app already. */
+  async isKnown({ panelId }: OlderSystem): Promise<boolean> {
+    return (await this.lookUp(panelId)) !== 'none';
   }
 
   /** Whose record it has. The backend doesn't speak of a system that belongs to somebody else. */
@@ -108,13 +113,13 @@ export class Takeover {
   }
 
   /** Each server has accounts of its own. Without one the panel would know its owner, but not let the app in. */
-  private async hasAccount(user: AccountRecord, { server, versions }: Place): Promise<boolean> {
+  private async hasAccount(system: OlderSystem, user: AccountRecord, { server, versions }: Place): Promise<boolean> {
     const at = { url: server, apiVersion: newestOf(versions) };
     if (await this.signIn.userTokenOf(server)) return true;
     const signedIn = await this.signIn.powerManage(user, at);
     if ('token' in signedIn) return true;
     if (signedIn.failure === 'failed' || signedIn.failure === 'too-many-requests') throw signedIn.error ?? new Error('The server lets nobody in');
-    return !!(await this.modals.openTycoAuth(user, at));
+    return !!(await this.modals.openTycoAuth(user, at, systemName(system)));
   }
 
   /** Afterwards the panel knows the owner's code, and no other. */

@@ -1,6 +1,7 @@
 import { Component, inject, signal } from '@angular/core';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import type { ViewWillEnter } from '@ionic/angular/common';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
@@ -9,6 +10,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { failureText } from '#core/failure-text';
+import { Navigation } from '#core/navigation';
 import { oneAtATime } from '#core/one-at-a-time';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -35,6 +37,11 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
       @if (!addPanelFormReady()) {
         <div class="blank"><ion-spinner name="crescent" color="secondary" [attr.aria-label]="'PLEASE_WAIT' | tp" /></div>
       } @else {
+        @if (!token()) {
+          <p class="ask">
+            <span>{{ 'DO_YOU_HAVE_CROW' | tp }}</span><ion-button fill="outline" (click)="goWithoutAccount()">{{ 'NO' | tp }}</ion-button>
+          </p>
+        }
         <form [formGroup]="addPanelForm" (ngSubmit)="initAddPanel()">
           <app-password-field autocomplete="off" [class.required]="!token()" [control]="pw" [label]="'CROW_PW' | tp" />
           <app-crow-panel-fields [form]="addPanelForm" />
@@ -48,6 +55,7 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
   imports: [
     AddPanelButtonsComponent,
     CrowPanelFieldsComponent,
+    IonButton,
     IonContent,
     IonHeader,
     IonSpinner,
@@ -61,6 +69,7 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
 export class CrowAddPanelPage implements ViewWillEnter {
   private readonly account = inject(AccountService);
   private readonly adding = inject(CrowPanelAdding);
+  private readonly navigation = inject(Navigation);
   private readonly signIn = inject(TypedSignIn);
   private readonly store = inject(Store);
   protected readonly theme = inject(ThemeService);
@@ -75,6 +84,11 @@ export class CrowAddPanelPage implements ViewWillEnter {
   async ionViewWillEnter(): Promise<void> {
     this.token.set((await this.store.get('access_token')) ?? '');
     this.addPanelFormReady.set(true);
+  }
+
+  /** One is made there. */
+  protected async goWithoutAccount(): Promise<void> {
+    await this.navigation.toRoot('/add-panel/basic-add-panel');
   }
 
   protected initAddPanel(): Promise<void> {

@@ -61,7 +61,7 @@ export class AjaxAddPage implements OnInit {
   protected readonly hubId = computed(() => this.panel().serialNumber);
 
   protected readonly state = signal<State>('CHECKING');
-  protected readonly work = oneAtATime<'add'>();
+  protected readonly work = this.own.finishes(oneAtATime<'add'>());
   private readonly carryOut = carryOutOnce();
   protected readonly addForm = new FormGroup({ name: filled(), key: filled() });
 
@@ -112,7 +112,7 @@ export class AjaxAddPage implements OnInit {
           () => this.sdk.createHub({ token: this.token(), body: { hubQrCode, userId: this.uid(), hubName: name } }),
           () => this.hasHub(),
         );
-        if (!this.destroyRef.destroyed) await this.own.close(name);
+        await this.own.close(name);
       } catch (error) {
         await this.logger.handleAjaxError(error);
       }
