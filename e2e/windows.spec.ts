@@ -95,7 +95,7 @@ test('the menu works after a panel was renamed and its page left at once', async
 
 test('a lost connection is told below the head of the page, though nothing more can be loaded by then', async ({ page, clouds }) => {
   await openPage(page, 'Home', 'Zones');
-  await page.waitForFunction(() => ['ion-alert', 'ion-loading', 'ion-modal', 'ion-toast'].every(name => customElements.get(name)));
+  await page.waitForFunction(() => ['ion-alert', 'ion-loading', 'ion-toast'].every(name => customElements.get(name)));
   await page.route(/chunk-[^/]*\.js$/, route => route.abort());
   await clouds.fail({ service: 'database', drop: true });
   const message = page.locator('ion-toast .toast-wrapper', { hasText: 'Failed to connect to the server' });

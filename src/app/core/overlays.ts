@@ -71,10 +71,10 @@ export class Overlays {
    */
   async prepare(): Promise<void> {
     await Promise.allSettled([
-      import('@ionic/angular/alert-controller'),
-      import('@ionic/angular/loading-controller'),
+      import('@ionic/angular/alert-controller').then(({ AlertController }) => this.injector.get(AlertController)),
+      import('@ionic/angular/loading-controller').then(({ LoadingController }) => this.injector.get(LoadingController)),
+      import('@ionic/angular/toast-controller').then(({ ToastController }) => this.injector.get(ToastController)),
       import('@ionic/angular/modal-controller'),
-      import('@ionic/angular/toast-controller'),
       import('./vendor-sessions.ts'),
       import('./window-logger.ts'),
     ]);

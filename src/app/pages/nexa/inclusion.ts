@@ -37,7 +37,7 @@ export class Inclusion {
     this.destroyRef.onDestroy(() => {
       clearTimeout(this.check);
       const mode = this.mode();
-      if (mode) void this.home.zwave(mode, 'stop').catch((error: unknown) => this.logger.tell(error, 'BRIDGE_MAY_SEARCH', 5000));
+      if (mode) void this.leave(mode);
     });
   }
 
@@ -81,6 +81,16 @@ export class Inclusion {
     this.mode.set(undefined);
     this.info.set(undefined);
     return true;
+  }
+
+  /** People have left, and hear only that it may go on. */
+  private async leave(mode: 'include' | 'exclude'): Promise<void> {
+    try {
+      await this.home.zwave(mode, 'stop');
+    } catch (error) {
+      this.logger.tell(error, 'BRIDGE_MAY_SEARCH', 5000);
+      void this.home.renew(); // perhaps the whole bridge is away
+    }
   }
 
   private giveUp(mode: 'include' | 'exclude'): void {
