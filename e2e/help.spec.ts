@@ -302,3 +302,20 @@ test('a call from a pocket is followed, also after a reload; where the phone all
   await press(anna, 'End session');
   await expect.poll(() => anna.evaluate(() => JSON.parse(localStorage['simulated-phone']).isWatched)).toBe(false);
 });
+
+test('a ready sentence that another phone changes meanwhile stays', async ({ context, clouds }) => {
+  const anna = await open(context, 'anna');
+  await tab(anna, 'Settings').click();
+  await anna.getByText('Pre-defined messages').click();
+  const sentence = (place: number) => anna.getByRole('textbox', { name: String(place), exact: true });
+  const record = async () => (await records(clouds, 'ChatPredefinedMessages')).find(({ email }) => email === 'anna@example.com');
+  await sentence(1).fill('Thanks!');
+  await press(anna, 'Update');
+  await expect.poll(async () => (await record())?.messages[0]).toBe('Thanks!');
+  const { id, messages } = await record();
+  await sentence(3).fill('Come, please!');
+  await clouds.change({ documents: { [`ChatPredefinedMessages/${id}`]: { messages: messages.with(1, 'Coming!') } } });
+  await expect(sentence(2)).toHaveValue('Coming!');
+  await press(anna, 'Update');
+  await expect.poll(async () => (await record()).messages.slice(0, 3)).toEqual(['Thanks!', 'Coming!', 'Come, please!']);
+});

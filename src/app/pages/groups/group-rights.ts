@@ -1,3 +1,4 @@
+import { ARM_AND_DISARM } from '#panel/hub-groups';
 import type { AjaxHubUser } from '#panel/hub-records';
 
 /** Some people have an entry for a group that allows nothing. */
@@ -7,6 +8,7 @@ export const mayOperate = ({ groupsPermissions }: AjaxHubUser, group: string): b
 /** Only the entry of this group changes. */
 export function withGroupRight(user: AjaxHubUser, groupId: string, isGiven: boolean): AjaxHubUser {
   if (mayOperate(user, groupId) === isGiven) return user;
-  const others = (user.groupsPermissions ?? []).filter(entry => entry.groupId !== groupId);
-  return { ...user, groupsPermissions: isGiven ? [...others, { groupId, groupPermissions: ['ARM', 'DISARM'] }] : others };
+  const isIt = (entry: { groupId: string }) => entry.groupId === groupId;
+  const [known, others] = [user.groupsPermissions?.find(isIt), (user.groupsPermissions ?? []).filter(entry => !isIt(entry))];
+  return { ...user, groupsPermissions: isGiven ? [...others, { ...known, groupId, groupPermissions: ARM_AND_DISARM }] : others };
 }

@@ -4,15 +4,16 @@ import { BackgroundDocuments } from '#platform/background-documents';
 import { Connection } from '#platform/connection';
 import { Documents, type Answer } from '#platform/documents';
 import { LoggerService } from '#core/logger.service';
-import type {
-  AssistanceSessionRecord,
-  ChatMessageRecord,
-  ChatMessageType,
-  ChatRoomRecord,
-  LocationRecord,
-  Member,
-  PlaceRecord,
-  PredefinedMessagesRecord,
+import {
+  staticPredefinedMessages,
+  type AssistanceSessionRecord,
+  type ChatMessageRecord,
+  type ChatMessageType,
+  type ChatRoomRecord,
+  type LocationRecord,
+  type Member,
+  type PlaceRecord,
+  type PredefinedMessagesRecord,
 } from './help-records.ts';
 
 type Live<T> = Observable<Answer<T>>;
@@ -111,12 +112,15 @@ export class FirebaseChatService {
     return this.documents.live('ChatPredefinedMessages', { where: [['email', '==', email]] });
   }
 
-  /** Makes the record when there is none yet. */
-  async updatePreMessage(email: string, messages: string[]): Promise<void> {
+  /** Changes these sentences, by their places: the others may have been changed on another phone. Makes the record when there is none yet. */
+  async updatePreMessage(email: string, typed: ReadonlyMap<number, string>): Promise<void> {
     const [found] = await this.documents.find<PredefinedMessagesRecord>('ChatPredefinedMessages', { where: [['email', '==', email]] });
-    if (found) return this.documents.update('ChatPredefinedMessages', found.id, { messages });
-    const id = await this.documents.newId('ChatPredefinedMessages');
-    await this.documents.set('ChatPredefinedMessages', id, { id, email, messages } satisfies PredefinedMessagesRecord);
+    const id = found?.id ?? (await this.documents.newId('ChatPredefinedMessages'));
+    await this.documents.change<PredefinedMessagesRecord>('ChatPredefinedMessages', id, record => {
+      const messages = [...(record?.messages ?? staticPredefinedMessages)];
+      for (const [place, text] of typed) messages[place] = text;
+      return { ...record, id, email, messages: Array.from(messages, text => text ?? '') };
+    });
   }
 
   // ── Calls for help ──

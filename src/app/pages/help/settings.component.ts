@@ -79,10 +79,12 @@ export class SettingsComponent implements OnInit {
   });
   /** What is being typed stays, whatever comes from outside. */
   private hasTyped = false;
-  protected readonly texts = linkedSignal<readonly string[] | undefined, readonly string[]>({
+  /** By their places. */
+  private readonly typed = linkedSignal<unknown, ReadonlyMap<number, string>>({
     source: this.saved,
-    computation: (saved, before) => (this.hasTyped && before ? before.value : staticPredefinedMessages.map((_, index) => saved?.[index] ?? '')),
+    computation: (_, before) => (this.hasTyped && before ? before.value : new Map()),
   });
+  protected readonly texts = computed(() => staticPredefinedMessages.map((_, index) => this.typed().get(index) ?? this.saved()?.[index] ?? ''));
   /** The group that gets another name. */
   protected readonly renamed = signal<{ id: string; name: string } | undefined>(undefined);
   protected readonly work = oneAtATime<string>();
@@ -104,13 +106,14 @@ export class SettingsComponent implements OnInit {
 
   protected type(index: number, text: string): void {
     this.hasTyped = true;
-    this.texts.update(texts => texts.map((old, other) => (other === index ? text : old)));
+    this.typed.update(typed => new Map(typed).set(index, text));
   }
 
   protected updatePreMessage(): Promise<void> {
     return this.do('messages', async () => {
-      await this.chat.updatePreMessage(this.member().email, [...this.texts()]);
-      this.hasTyped = false;
+      const typed = this.typed();
+      await this.chat.updatePreMessage(this.member().email, typed);
+      this.hasTyped = this.typed() !== typed;
       this.logger.showToast('Predefined messages succesfully updated!', 1500, 'top');
     });
   }
