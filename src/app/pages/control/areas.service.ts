@@ -1,7 +1,8 @@
-import { DestroyRef, Injectable, Injector, computed, inject, signal } from '@angular/core';
+import { DestroyRef, Injectable, Injector, computed, inject, linkedSignal, signal } from '@angular/core';
 import type { HttpFailure } from '#platform/http-request';
 import { AccountService } from '#core/account.service';
-import { load } from '#core/load';
+import { leavesDoubt } from '#core/failure-text';
+import { load, type LoadState } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { SessionService, type OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -27,6 +28,8 @@ interface FailedOrder {
 const VENDORS = { crow: CrowAreas, tyco: TycoAreas, ajax: HubAreas };
 /** Milliseconds, and how often: a panel that isn't connected is asked again for a minute. */
 const POLL = { every: 4000, times: 15 };
+/** Milliseconds after which a state that couldn't be read is asked for again; the last pause repeats. */
+const SILENCE = [2000, 5000, 10_000, 30_000];
 /** Milliseconds for which names, delays and the like are taken as known. */
 const LASTING = 5 * 60_000;
 
@@ -42,11 +45,19 @@ export class Areas {
 
   private readonly loading = load(
     () => this.read(),
-    error => void this.fail(error),
+    error => {
+      this.askAgain(error);
+      void this.fail(error);
+    },
     { renews: this.context.renews, afterNews: 'reads' },
   );
-  readonly isReading = this.loading.isReading;
-  readonly status = computed(() => this.loading.state().status);
+  /** Nobody waits for a reading that the page began by itself: until it has an answer, nothing changes on the screen. */
+  private readonly isQuiet = signal(false);
+  readonly isReading = computed(() => this.loading.isReading() && !this.isQuiet());
+  readonly status = linkedSignal<LoadState<unknown>['status'], LoadState<unknown>['status']>({
+    source: () => this.loading.state().status,
+    computation: (now, before) => (now === 'loading' && before && this.isQuiet() ? before.value : now),
+  });
   readonly panel = computed(() => {
     const state = this.loading.state();
     return state.status === 'ready' ? state.value : undefined;
@@ -78,9 +89,15 @@ export class Areas {
   private readonly told = new Map<Area['id'], Promise<unknown>>();
   private poll?: ReturnType<typeof setTimeout> | undefined;
   private known?: PanelAreas;
+  /** Readings in a row without an answer. */
+  private unanswered = 0;
+  private again?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    this.destroyRef.onDestroy(() => this.stopPolling());
+    this.destroyRef.onDestroy(() => {
+      this.stopPolling();
+      clearTimeout(this.again);
+    });
     // Whichever card notices first that the session is over.
     const { farewells } = inject(SessionService);
     const farewell = () => {
@@ -135,9 +152,22 @@ export class Areas {
   }
 
   /** Done when the newest reading is, also when that began later. */
-  refresh(): Promise<void> {
+  refresh(isQuiet = false): Promise<void> {
+    clearTimeout(this.again);
+    this.isQuiet.set(isQuiet);
     const mine: Promise<void> = this.loading.run().then(() => (this.newest === mine ? undefined : this.newest));
     return (this.newest = mine);
+  }
+
+  /** Who comes home mustn't stand before an old state for minutes. What a cloud has refused isn't repeated. */
+  private askAgain(error: unknown): void {
+    clearTimeout(this.again);
+    if (!leavesDoubt(error)) return;
+    const pause = SILENCE[Math.min(this.unanswered++, SILENCE.length - 1)]!;
+    const began = Date.now();
+    // After a sleep in a pocket the page itself knows what to read.
+    const wasSeen = () => document.visibilityState === 'visible' && Date.now() - began < 2 * pause;
+    this.again = setTimeout(() => wasSeen() && void this.refresh(true), pause);
   }
 
   /** The cloud took an order: until the panel has followed it, this is the state. */
@@ -166,6 +196,8 @@ export class Areas {
     const state = await vendor.read(isWhole);
     if (isWhole) this.whole = asked;
     this.context.serverFail.set(false);
+    if (this.unanswered) this.context.answered.next();
+    this.unanswered = 0;
     const vendorName = this.context.type();
     if (isFirst) void this.logger.addLogItem(`CONTROL_PAGE_LOADED_SUCCESSFULLY_${vendorName?.toUpperCase()}`, { vendor: vendorName });
     const areas = state.areas.map(area => this.accepted.compare(area, turn, asked));

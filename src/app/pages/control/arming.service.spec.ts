@@ -234,6 +234,32 @@ describe('arming', () => {
     expect(footer()).toEqual(['House', 3]);
   });
 
+  it('asks again within seconds when its cloud was silent, and shows nothing of it until there is an answer', async () => {
+    const getAreas = vi.spyOn(panel, 'getAreas').mockRejectedValue(new HttpFailure('No reply came', 0));
+    panel.areas[HOUSE]!.state = 'armed';
+    panel.reply = Promise.reject(new HttpFailure('No reply came', 0));
+    send(HOUSE, 'disarm');
+    await pass(0);
+    getAreas.mockClear();
+    const seen = new Set<unknown>();
+    for (let second = 0; second < 50; second++) {
+      await pass(1000);
+      seen.add(JSON.stringify([states()[HOUSE], areas.doubt(), areas.isReading()]));
+    }
+    expect([...seen]).toEqual([JSON.stringify(['disarmed', 'old', false])]);
+    expect(getAreas.mock.calls.length).toBeLessThan(12);
+    getAreas.mockRestore();
+    await pass(30_000);
+    expect([states()[HOUSE], areas.doubt()]).toEqual(['armed', undefined]);
+  });
+
+  it('doesn’t repeat a reading that its cloud refused', async () => {
+    const getAreas = vi.spyOn(panel, 'getAreas').mockRejectedValue(new HttpFailure('Refused', 403));
+    await areas.refresh();
+    await pass(60_000);
+    expect(getAreas).toHaveBeenCalledOnce();
+  });
+
   it('goes on asking when the phone has no network for a while', async () => {
     send(HOUSE, 'arm');
     await pass(1000);

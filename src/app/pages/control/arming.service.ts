@@ -174,7 +174,7 @@ export class Arming {
   /** A panel behind a slow network may still follow, when people have read already that it didn't. */
   private async lookAgain(id: Area['id'], order: Order): Promise<void> {
     for (const time of LATE) {
-      if (this.areas.find(id)?.state === STATES[order]) return;
+      if (!this.areas.doubt() && this.areas.find(id)?.state === STATES[order]) return;
       await pause(time);
       if (this.destroyRef.destroyed || this.followed.has(id) || this.isSending(id)) return; // something newer counts
       await this.areas.refresh();

@@ -45,7 +45,7 @@ export class AccessRequestCardComponent {
   });
 
   constructor() {
-    this.context.atEachReload(() => this.request.run());
+    this.context.atEachReload(() => this.request.run(), this.request);
   }
 
   private async read(): Promise<string | undefined> {

@@ -70,6 +70,7 @@ export class CamerasCardComponent {
       await this.choice.run();
       if (this.hasChosen()) await this.cameras.reload();
     });
+    this.context.whenAnswered(() => this.cameras.list.run(), this.cameras.list); // that wakes none
   }
 
   /** Cameras that have gone leave the choice. */

@@ -101,7 +101,7 @@ describe('the cards of a PowerManage panel', () => {
     expect(page.textContent).toContain('Everything is OK');
     sdk.getEventsTyco.mockResolvedValue([{ event: 1, type_id: 3, datetime: '2026-03-14 10:15:00' }]);
     sdk.getTroublesTyco.mockReturnValue(new Promise(() => undefined));
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: Date.now() + 1000 });
     TestBed.inject(ControlContext).commanded.next();
     await vi.advanceTimersByTimeAsync(2000);
     TestBed.tick();

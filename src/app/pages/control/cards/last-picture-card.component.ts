@@ -61,7 +61,7 @@ export class LastPictureCardComponent {
   protected readonly addressOf = outsideAddress;
 
   constructor() {
-    this.context.atEachReload(() => this.pictures.run());
+    this.context.atEachReload(() => this.pictures.run(), this.pictures);
   }
 
   private async read(): Promise<PictureViewItem[]> {

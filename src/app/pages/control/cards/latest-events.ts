@@ -21,7 +21,7 @@ export class LatestEvents {
   );
 
   constructor() {
-    this.context.atEachReload(() => this.reading.run());
+    this.context.atEachReload(() => this.reading.run(), this.reading);
     this.context.commanded.pipe(takeUntilDestroyed()).subscribe(() => void this.reading.run());
   }
 }

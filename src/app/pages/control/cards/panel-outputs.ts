@@ -24,7 +24,7 @@ export class PanelOutputs {
   private readonly timers = new Set<ReturnType<typeof setTimeout>>();
 
   constructor() {
-    this.context.atEachReload(() => this.reading.run());
+    this.context.atEachReload(() => this.reading.run(), this.reading);
     inject(DestroyRef).onDestroy(() => this.timers.forEach(clearTimeout));
   }
 

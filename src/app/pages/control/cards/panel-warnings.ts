@@ -44,7 +44,7 @@ export class PanelWarnings {
   readonly hasNone = computed(() => !this.isLate() && this.states().every(state => state.status === 'ready' && !state.outdated && !state.value.length));
 
   constructor() {
-    this.context.atEachReload(() => this.read());
+    this.context.atEachReload(() => this.read(), ...this.lists);
     const isReading = computed(() => this.lists.some(({ isReading }) => isReading()));
     effect(onCleanup => {
       if (!isReading()) return;

@@ -30,7 +30,7 @@ export class PanelZones {
   );
 
   constructor() {
-    this.context.atEachReload(() => this.reading.run());
+    this.context.atEachReload(() => this.reading.run(), this.reading);
   }
 
   private async read(): Promise<Zone[]> {
