@@ -26,6 +26,8 @@ async function beSlower(page: Page, act: () => Promise<void>, elsewhere: () => P
   goOn();
   await page.unroute(/:commit/);
 }
+/** The page says it, and for a moment a toast. */
+const isWatched = (page: Page) => page.locator('app-own-call').getByText('Jonas Berg is watching your location');
 const records = async (clouds: Clouds, collection: string) => {
   const { documents } = await clouds.state();
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the records' form is what the test expects
@@ -184,7 +186,7 @@ test('who calls for assistance is followed, whatever happens to the page, until 
   await expect(jonas.getByText('Anna Berg Need assistance now!')).toBeVisible();
   await press(jonas, 'I will assist');
   await expect(jonas.getByText('You are watching Anna Berg Location!')).toBeVisible();
-  await expect(anna.getByText('Jonas Berg is watching your location')).toBeVisible();
+  await expect(isWatched(anna)).toBeVisible();
   const arrow = jonas.locator('.position.is-armed');
   await expect(arrow).toContainText('Anna Berg · ');
 
@@ -194,14 +196,14 @@ test('who calls for assistance is followed, whatever happens to the page, until 
   await goTo(59.9129);
   await scan(anna, 'Scan QR code', await codeOf(clouds, 'other', 'kari@example.com'));
   await expect(anna.getByText('You have joined the group of kari@example.com')).toBeVisible();
-  await expect(anna.getByText('Jonas Berg is watching your location')).toBeVisible();
+  await expect(isWatched(anna)).toBeVisible();
   const next = await context.newPage();
   await anna.close();
   anna = next;
   await signIn(anna);
   await goTo(59.913);
   await anna.goto(`/main/Home-crow-001D94061A01/zadazo-ra-zeru`);
-  await expect(anna.getByText('Jonas Berg is watching your location')).toBeVisible();
+  await expect(isWatched(anna)).toBeVisible();
   expect((await session()).active).toBe(true);
 
   // Her phone loses its connection: what Jonas sees says how old it is.
@@ -239,7 +241,7 @@ test('one helps, the other reads who; an ended call stays ended, and a logout en
     () => helps(kari),
     async () => {
       await helps(jonas);
-      await expect(anna.getByText('Jonas Berg is watching your location')).toBeVisible();
+      await expect(isWatched(anna)).toBeVisible();
     },
   );
   await expect(kari.getByText('Jonas Berg is helping already')).toBeVisible();
@@ -271,6 +273,48 @@ test('one helps, the other reads who; an ended call stays ended, and a logout en
   expect(stored).not.toMatch(/anna|session_id":"/i);
   await anna.waitForTimeout(4000);
   expect(await records(clouds, 'Locations')).toHaveLength(positions);
+});
+
+test('a call reaches nobody until somebody joins; who can’t help any more gives it back, as soon as there is a connection', async ({
+  context,
+  phone,
+  clouds,
+}) => {
+  const group = (...people: string[]) => clouds.change({ documents: { 'ChatRooms/group-home': { participants: people.map(name => `${name}@example.com`) } } });
+  const choir = { id: 'choir', roomName: 'Choir', createdBy: 'kari@example.com', participants: ['kari@example.com'], createdAt: new Date().toISOString() };
+  await group('anna');
+  await clouds.change({ documents: { 'ChatRooms/choir': choir } });
+  const anna = await open(context, 'anna');
+  await press(anna, 'I need assistance now!');
+  const own = anna.locator('app-own-call');
+  await expect(own).toContainText('a call reaches nobody');
+  await group('anna', 'jonas');
+  await expect(own).toContainText('Nobody has answered yet');
+
+  const jonasPhone = await phone();
+  const jonas = await open(jonasPhone, 'jonas');
+  const help = async () => {
+    await press(jonas, 'I will assist');
+    await expect(isWatched(anna)).toBeVisible();
+  };
+  await help();
+  await choose(jonas, 'Options');
+  await scan(jonas, 'Scan QR code', await codeOf(clouds, 'choir', 'kari@example.com'));
+  await toast(anna, 'Jonas Berg no longer watches your location');
+  await expect(own).toContainText('Nobody has answered yet');
+
+  await tab(jonas, 'Settings').click();
+  await press(jonas, 'My groups');
+  await press(jonas, 'Select group');
+  await tab(jonas, 'Map').click();
+  await help();
+  await choose(anna, 'Options');
+  await jonas.getByRole('banner').getByRole('button', { name: 'menu' }).click();
+  await jonasPhone.setOffline(true);
+  await press(jonas, 'Logout');
+  await jonas.waitForURL('**/login', { timeout: 30_000 });
+  await jonasPhone.setOffline(false);
+  await toast(anna, 'Jonas Berg no longer watches your location');
 });
 
 test('a call from a pocket is followed, also after a reload; where the phone allows that only while the app is open, people read it', async ({

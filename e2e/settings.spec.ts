@@ -74,6 +74,7 @@ test('a panel is renamed with its code, and deleted though the answer is lost', 
   await modal.getByLabel('User code').fill('1234');
   await modal.getByRole('button', { name: 'Done' }).click();
   await expect(page.getByRole('heading', { name: 'Villa' })).toBeVisible();
+  await expect(page).toHaveTitle('Options · Villa');
   const { users } = await systems(clouds, 'home');
   expect(users.filter(({ panelName }: { panelName: string }) => panelName === 'Villa')).toHaveLength(1);
 

@@ -9,18 +9,32 @@ export class CallsForHelp {
 
   /** Somebody has signed in. */
   async resume(): Promise<void> {
-    const { my_session_id: call, unsentMessages: unsent, callsToEnd: left } = await this.store.read('my_session_id', 'unsentMessages', 'callsToEnd');
-    if (!call && !unsent?.length && !left?.length) return;
-    const [{ AssistanceService }, { Outbox }] = await Promise.all([import('#pages/help/assistance.service'), import('#pages/help/outbox')]);
+    const {
+      my_session_id: call,
+      unsentMessages,
+      callsToEnd,
+      callsToGiveBack,
+    } = await this.store.read('my_session_id', 'unsentMessages', 'callsToEnd', 'callsToGiveBack');
+    if (!call && ![unsentMessages, callsToEnd, callsToGiveBack].some(left => left?.length)) return;
+    const [{ AssistanceService }, { Helping }, { Outbox }] = await Promise.all([
+      import('#pages/help/assistance.service'),
+      import('#pages/help/helping'),
+      import('#pages/help/outbox'),
+    ]);
     const assistance = this.injector.get(AssistanceService);
-    await Promise.all([assistance.resume(), assistance.endLeft(), this.injector.get(Outbox).resume()]);
+    await Promise.all([assistance.resume(), assistance.endLeft(), this.injector.get(Helping).giveBackLeft(), this.injector.get(Outbox).resume()]);
   }
 
   /** While the person is still signed in. */
   async end(): Promise<void> {
-    const { AssistanceService } = await import('#pages/help/assistance.service');
+    const [{ AssistanceService }, { Helping }] = await this.load();
     const assistance = this.injector.get(AssistanceService);
     await assistance.resume(); // another tab may have made it
-    await assistance.endForLogout();
+    await Promise.all([assistance.endForLogout(), this.injector.get(Helping).giveBackForLogout()]);
+  }
+
+  /** In time: without a connection a browser gets no scripts. */
+  load() {
+    return Promise.all([import('#pages/help/assistance.service'), import('#pages/help/helping')]);
   }
 }

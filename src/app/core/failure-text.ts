@@ -26,6 +26,9 @@ export const isOffline = (failure: unknown): boolean =>
 /** Whether it may have been done all the same: no answer came, or the cloud itself failed. Only a refusal is a no. */
 export const leavesDoubt = (failure: unknown): boolean => isOffline(failure) || ((failure as { status?: number } | undefined)?.status ?? 0) >= 500;
 
+/** Why nothing can be read: no answer came, the cloud is out of order, or it wants a new sign-in first. */
+export const isUnreachable = (failure: unknown): boolean => leavesDoubt(failure) || (failure as { status?: number } | undefined)?.status === 401;
+
 /** What a vendor's words mean to people, and how long it takes to read it. */
 export type Meaning = readonly [words: readonly string[], text: TextKey, duration: number];
 

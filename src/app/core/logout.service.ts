@@ -84,9 +84,10 @@ export class LogoutService {
       fcm_token: pushToken,
       my_session_id: call,
       unsettledMembers: members,
-    } = await this.store.read('user', 'fcm_token', 'my_session_id', 'unsettledMembers');
+      assistedSession: helped,
+    } = await this.store.read('user', 'fcm_token', 'my_session_id', 'unsettledMembers', 'assistedSession');
     if (members) await this.farewell(import('./member-settling.ts').then(({ MemberSettling }) => this.injector.get(MemberSettling).bringAllBack()));
-    if (call) await this.farewell(import('./calls-for-help.ts').then(({ CallsForHelp }) => this.injector.get(CallsForHelp).end()));
+    if (call || helped) await this.farewell(import('./calls-for-help.ts').then(({ CallsForHelp }) => this.injector.get(CallsForHelp).end()));
     await this.leaveCall();
     const { farewells } = await this.forgetUser();
     if (user?.email && pushToken) farewells.push(this.farewell(this.firebase.deleteFCMtoken(user.email, pushToken)));
@@ -95,10 +96,16 @@ export class LogoutService {
     await this.toForm(farewell);
   }
 
-  /** A call for help that isn't ended yet ends with the person's next sign-in here. */
+  /** A call for help that isn't ended yet, or that isn't given back, waits for the person's next sign-in here. */
   private async leaveCall(): Promise<void> {
-    const { my_session_id: call, callsToEnd: others } = await this.store.read('my_session_id', 'callsToEnd');
-    if (call) await this.store.set('callsToEnd', [...(others ?? []), call]);
+    const {
+      my_session_id: call,
+      callsToEnd,
+      assistedSession: helped,
+      callsToGiveBack,
+    } = await this.store.read('my_session_id', 'callsToEnd', 'assistedSession', 'callsToGiveBack');
+    if (call) await this.store.set('callsToEnd', [...(callsToEnd ?? []), call]);
+    if (helped) await this.store.set('callsToGiveBack', [...(callsToGiveBack ?? []), helped.id]);
   }
 
   /** Resolves when the phone is clean; `farewells` when the vendors' clouds know. */

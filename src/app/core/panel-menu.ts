@@ -17,7 +17,6 @@ export interface NavItem {
 export class PanelMenu {
   private readonly store = inject(Store);
 
-  readonly navTitle = signal('');
   readonly navList = signal<readonly NavItem[]>([]);
 
   enableNavItem(id: string): void {

@@ -41,6 +41,7 @@ const KEPT = [
   'zWaveGuiLayout',
   'callsToEnd',
   'unsettledMembers',
+  'callsToGiveBack',
 ] as const;
 
 /** What lets somebody into the account and the vendors' clouds. */

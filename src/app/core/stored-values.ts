@@ -95,6 +95,10 @@ export interface StoredValues {
   my_session: unknown;
   /** Kept. Ids of calls that went on for their group when the caller left this phone. */
   callsToEnd: string[];
+  /** Somebody else's call that the person has taken over with this phone. */
+  assistedSession: { id: string; roomId: string; performerEmail: string };
+  /** Kept. Ids of such calls that nobody could give back when the person logged out. */
+  callsToGiveBack: string[];
   /** The backend hasn't accepted them yet. */
   unsentMessages: unknown[];
   /** As the groups know this person. */

@@ -1,11 +1,13 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { Connection } from '#platform/connection';
+import type { HttpFailure } from '#platform/http-request';
 import { LoggerService } from './logger.service.ts';
 import { SessionService } from './session.service.ts';
 import { within } from './within.ts';
 
 /** Milliseconds. */
 const PATIENCE = 15_000;
+const LOGOUT_PATIENCE = 4000;
 const FIRST_PAUSE = 2000;
 const LONGEST_PAUSE = 15_000;
 
@@ -44,6 +46,22 @@ export class Tries {
       }
     }
     return undefined;
+  }
+
+  /** A logout waits for it only a moment. Without a connection it is done `later`, as soon as there is one again. */
+  async atLogout(work: () => Promise<unknown>, later: () => Promise<void>): Promise<void> {
+    try {
+      await within(LOGOUT_PATIENCE, work());
+    } catch (error) {
+      void this.repeat(
+        () => true,
+        () =>
+          later().catch((failure: HttpFailure) => {
+            if (!failure.status || failure.status >= 500) throw failure; // any other answer is a last one
+          }),
+      );
+      throw error;
+    }
   }
 
   /** The connection is back, or something has changed: all try at once. */

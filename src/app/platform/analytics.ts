@@ -23,7 +23,7 @@ export class Analytics {
 
 async function start() {
   const [{ initializeAnalytics, logEvent, setUserId }, { firebaseApp }] = await Promise.all([import('firebase/analytics'), import('./firebase-app.ts')]);
-  // The address would come with each event, and it holds the open panel's name and id.
-  const analytics = initializeAnalytics(firebaseApp, { config: { send_page_view: false, page_location: location.origin } });
+  // Address and title would come with each event, and they hold the open panel's name and id.
+  const analytics = initializeAnalytics(firebaseApp, { config: { send_page_view: false, page_location: location.origin, page_title: '' } });
   return { analytics, logEvent, setUserId };
 }

@@ -1,6 +1,7 @@
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { takeUntil } from 'rxjs';
+import * as z from 'zod/mini';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { FirebaseService } from '#core/firebase.service';
@@ -8,32 +9,42 @@ import { AppLog } from '#core/app-log';
 import { LoggerService } from '#core/logger.service';
 import { NetworkService } from '#core/network.service';
 import { PanelMenu } from '#core/panel-menu';
-import { SessionService } from '#core/session.service';
+import { SessionService, type OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
-import { CurrentPanel } from '#panel/current-panel';
+import { CurrentPanel, type PanelOf } from '#panel/current-panel';
 import { PANEL_PROVIDERS } from '#panel/providers';
+import { SdkService } from '#sdk/sdk.service';
 import { menuEntries } from './menu-entries.ts';
 import { NavBarComponent } from './nav-bar.component.ts';
 import { PageRights } from './page-rights.ts';
+
+const CrowPanel = z.object({ name: z.nullish(z.string()) });
 
 /** The open panel: its menu, and what concerns all of its pages. */
 @Component({
   selector: 'sh-main',
   providers: [PANEL_PROVIDERS, PageRights],
-  template: '<sh-nav-bar [navTitle]="menu.navTitle()" [navList]="menu.navList()" />',
+  template: '<sh-nav-bar [navTitle]="navTitle()" [home]="current.name()" [navList]="menu.navList()" />',
   imports: [NavBarComponent],
 })
 export class MainPage {
   protected readonly menu = inject(PanelMenu);
   private readonly account = inject(AccountService);
-  private readonly current = inject(CurrentPanel); // fixes the panel before any of its pages exists
+  protected readonly current = inject(CurrentPanel); // fixes the panel before any of its pages exists
   private readonly destroyRef = inject(DestroyRef);
   private readonly firebase = inject(FirebaseService);
   private readonly log = inject(AppLog);
   private readonly logger = inject(LoggerService);
   private readonly session = inject(SessionService);
+  private readonly sdk = inject(SdkService);
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
+
+  private readonly panel = signal<OpenPanel | undefined>(undefined);
+  protected readonly navTitle = computed(() => {
+    const panel = this.panel();
+    return panel?.type === 'crow' ? this.current.name() : panel ? `${this.current.name()} (${panel.id})` : '';
+  });
 
   constructor() {
     inject(PageRights);
@@ -43,15 +54,21 @@ export class MainPage {
 
   private async initialize(): Promise<void> {
     // Nobody may take this panel for the one that was open before.
-    this.menu.navTitle.set('');
     this.menu.navList.set([]);
     const panel = await this.current.read();
     this.log.set({ serial: panel.id });
-    this.menu.navTitle.set(panel.type === 'crow' ? panel.name : `${panel.name} (${panel.id})`);
+    this.panel.set(panel);
+    if (panel.type === 'crow') this.readName(panel.crow).catch(error => this.logger.handleError(error));
     this.menu.navList.set(menuEntries(panel.key, panel.type, text => this.tp.transform(text)));
     await this.menu.checkIfConfirmed();
     this.watchContract(panel.id);
     await this.checkIfCustomer();
+  }
+
+  /** It may have been renamed since it was opened from the list. */
+  private async readName(crow: PanelOf<'crow'>['crow']): Promise<void> {
+    const { name } = CrowPanel.parse(await this.sdk.getPanelById(crow));
+    if (name) this.current.name.set(name);
   }
 
   /** Whichever page is open: nobody shall trust a system that is no longer looked after. */

@@ -32,6 +32,8 @@ let count = 0;
 })
 export class NavBarComponent {
   readonly navTitle = input.required<string>();
+  /** What people call it. */
+  readonly home = input.required<string>();
   readonly navList = input.required<readonly NavItem[]>();
 
   private readonly logoutService = inject(LogoutService);

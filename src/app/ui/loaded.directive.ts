@@ -20,7 +20,7 @@ import { doubtAbout, hasFailed, isOnlyOdd, sinceWhen, type LoadState, type Shown
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import type { IconName } from './icons.ts';
-import { LoadFailedComponent } from './load-failed.component.ts';
+import { LoadFailedComponent, reasonOf } from './load-failed.component.ts';
 import { RenewingComponent } from './renewing.component.ts';
 
 /** Stands above what was read, or in its place. */
@@ -37,7 +37,7 @@ import { RenewingComponent } from './renewing.component.ts';
             <ion-icon [name]="reason.icon" aria-hidden="true" />{{ reason.text | tp }}<ion-spinner name="crescent" color="secondary" aria-hidden="true" />
           </div>
         } @else {
-          <app-load-failed [inCard]="isInCard" [text]="loaded.appLoadedFailed()" [since]="loaded.since()" (retry)="loaded.retry()" />
+          <app-load-failed [inCard]="isInCard" [text]="loaded.appLoadedFailed() ?? loaded.reason()" [since]="loaded.since()" (retry)="loaded.retry()" />
         }
       }
       @case ('odd') {
@@ -115,6 +115,7 @@ export class LoadedDirective<T> implements OnInit {
   });
 
   readonly doubt = doubtAbout(this.loads);
+  readonly reason = computed(() => reasonOf(...this.loads().map(({ state }) => state())));
   readonly since = computed(() => sinceWhen(...this.loads()));
   private readonly hasNothing = computed(() => {
     const main = this.appLoaded().state();

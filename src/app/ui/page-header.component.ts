@@ -1,4 +1,4 @@
-import { Component, ElementRef, inject, input, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, computed, effect, inject, input, signal, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -9,6 +9,8 @@ import { Navigation } from '#core/navigation';
 import { TranslatePipe } from '#core/translate.pipe';
 import { Unsaved } from '#core/unsaved';
 
+const APP = document.title;
+
 /** The header of a page: its title, and the way to one's own profile. What stands before the title comes inside, with `slot="start"`. */
 @Component({
   selector: 'app-page-header',
@@ -18,8 +20,11 @@ import { Unsaved } from '#core/unsaved';
         <ng-content />
         <div class="line">
           <ion-title
-            ><h1 #heading class="title" tabindex="-1">{{ title() }}</h1></ion-title
-          >
+            ><h1 #heading class="title" tabindex="-1">{{ title() }}</h1>
+            @if (home()) {
+              <p>{{ home() }}</p>
+            }
+          </ion-title>
           <button type="button" [attr.aria-label]="('PROFILE' | tp) + ': ' + user()" (click)="openProfile()">
             @if (user()) {
               <ion-icon name="person" aria-hidden="true" />
@@ -40,10 +45,16 @@ export class PageHeaderComponent {
   private readonly unsaved = inject(Unsaved);
 
   readonly title = input.required<string>();
+  /** Whose page it is: people may have several homes, which look alike. */
+  readonly home = input('');
   protected readonly user = signal('');
   private readonly heading = viewChild.required<ElementRef<HTMLElement>>('heading');
 
   constructor() {
+    // The browser's tabs and its history name it, too.
+    const name = computed(() => [this.title(), this.home()].filter(Boolean).join(' · ') || APP);
+    effect(() => (document.title = name()));
+    inject(DestroyRef).onDestroy(() => document.title === name() && (document.title = APP)); // else the next page has named itself
     void this.showUser();
   }
 

@@ -1,6 +1,7 @@
 import type { Provider } from '@angular/core';
 import { AccountService } from '#core/account.service';
 import { Documents } from '#platform/documents';
+import { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
 import { click, enterPage, find, settle, told } from '#testing/page';
 import { newRule } from './draft.ts';
@@ -24,7 +25,7 @@ async function enter(services: Provider = { provide: SchedulerService, useValue:
 }
 
 it('shows the rules of others though the own ones cannot be read, and offers a retry', async () => {
-  scheduler.getAutomations.mockRejectedValueOnce(new Error('offline')).mockResolvedValue([rule('1', 'Lamp')]);
+  scheduler.getAutomations.mockRejectedValueOnce(new HttpFailure('No reply came', 0)).mockResolvedValue([rule('1', 'Lamp')]);
   const heater = rule('2', 'Heater');
   heater.event.params.actions.push({ type: 'CROW', function: 'DISARM', deviceId: 2, deviceName: 'House' }); // nor is that hidden
   scheduler.getAllAutomationsForPanel.mockResolvedValue([

@@ -6,6 +6,8 @@ import { load, type LoadState } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { SessionService, type OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { reasonOf } from '#ui/load-failed.component';
 import { AcceptedOrders } from './accepted-orders.ts';
 import type { ArmState } from './arm-state.ts';
 import { ControlContext } from './control-context.ts';
@@ -57,6 +59,11 @@ export class Areas {
   readonly status = linkedSignal<LoadState<unknown>['status'], LoadState<unknown>['status']>({
     source: () => this.loading.state().status,
     computation: (now, before) => (now === 'loading' && before && this.isQuiet() ? before.value : now),
+  });
+  /** Why it is "failed". */
+  readonly reason = linkedSignal<TextKey | undefined, TextKey | undefined>({
+    source: () => reasonOf(this.loading.state()),
+    computation: (now, before) => (this.loading.state().status === 'loading' ? before?.value : now),
   });
   readonly panel = computed(() => {
     const state = this.loading.state();
@@ -210,7 +217,7 @@ export class Areas {
     const panel = this.context.panel();
     if (!panel) return void this.logger.handleError(error);
     if (order?.order === 'disarm' && (error as HttpFailure | undefined)?.isSessionOver) await this.tellNotDisarmed(panel, order.area);
-    const isTold = await this.logger.handlePanelError(panel, error);
+    const isTold = await this.context.failed(error);
     const hasGone = this.destroyRef.destroyed;
     if (hasGone ? !(await this.account.current()) : isTold) return;
     let meaning = this.vendor.explain(error);

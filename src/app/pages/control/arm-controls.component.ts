@@ -5,6 +5,7 @@ import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { Announcer } from '#core/announcer';
+import { valueOf } from '#core/load';
 import { Modals } from '#core/modals';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -13,11 +14,11 @@ import { whileDisarmed } from '#panel/while-disarmed';
 import { DottedPipe } from '#ui/dotted.pipe';
 import { HoldDirective } from '#ui/hold.directive';
 import { Areas } from './areas.service.ts';
-import { LOOKS } from './arm-state.ts';
+import { LOOKS, type ArmState } from './arm-state.ts';
 import { Arming } from './arming.service.ts';
 import { LatestEvents } from './cards/latest-events.ts';
 import { ControlContext } from './control-context.ts';
-import { lastChange } from './last-change.ts';
+import { lastChange, ofNight } from './last-change.ts';
 import { NIGHT, type Area, type Order, type Room } from './panel-areas.ts';
 
 /** Chooses an area, arms and disarms it, and tells its state. */
@@ -65,10 +66,10 @@ export class ArmControlsComponent {
     const doubt = this.areas.doubt();
     if (doubt === 'disconnected') return this.tp.transform('PANEL_NOT_CONNECTED');
     if (doubt) return `${this.tp.transform('STATE_READ_AT')} ${shownTime(this.areas.timeOf(this.area()))}`;
-    const reading = this.events.reading.state();
-    const event =
-      reading.status === 'ready' &&
-      lastChange(reading.value, this.area(), this.areas.list(), this.context.type() === 'tyco' ? this.tp.transform('AREA') : undefined);
+    const area = { ...this.area(), state: this.shownState(this.area()) };
+    const known = valueOf(this.events.reading) ?? [];
+    const events = this.panel().isNightModeOn === undefined ? known : ofNight(known, area.state === 'stay');
+    const event = lastChange(events, area, this.areas.list(), this.context.type() === 'tyco' ? this.tp.transform('AREA') : undefined);
     return event && event.actor ? `${event.actor} · ${shownTime(event.created)}` : '';
   });
   protected readonly isWaitingForNote = computed(() => !this.areas.doubt() && this.events.reading.state().status === 'loading');
@@ -95,8 +96,13 @@ export class ArmControlsComponent {
     announcer.sayNew(alarms, []);
   }
 
+  /** Night mode guards disarmed groups, too. */
+  private shownState({ state }: Area): ArmState | undefined {
+    return state === 'disarmed' && this.panel().isNightModeOn ? 'stay' : state;
+  }
+
   protected lookOf(area: Area) {
-    const state = area.state === 'disarmed' && this.panel().isNightModeOn ? 'stay' : area.state;
+    const state = this.shownState(area);
     const look = LOOKS[state ?? 'unknown'];
     return {
       ...look,

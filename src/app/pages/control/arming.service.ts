@@ -185,6 +185,8 @@ export class Arming {
 
   private tell(state: ArmState | undefined, order?: Order): void {
     const reached = state && REACHED_BY[state];
+    // Nobody should open a door that the hub's night mode still guards.
+    if (reached === 'disarm' && this.areas.panel()?.isNightModeOn) return this.say('DISARMED_NIGHT_MODE_ON', 4000);
     if (reached === 'disarm' && order !== 'disarm') {
       this.say('DISARMED');
     } else if (reached) {

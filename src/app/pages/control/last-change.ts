@@ -2,6 +2,10 @@ import type { PanelEvent } from '#panel/events/panel-event';
 import type { ArmState } from './arm-state.ts';
 import type { Area } from './panel-areas.ts';
 
+/** Of a hub with groups, whose night mode guards beside them: what tells of the one says nothing about the other. */
+export const ofNight = (events: readonly PanelEvent[], isNight: boolean): PanelEvent[] =>
+  events.filter(({ icon }) => (icon.color === 'quaternary') === isNight);
+
 /**
  * The event that brought the area into its state; its `actor` says who did it. Undefined when the newest events tell of something
  * else, so that nobody is named for what he didn't do. `areas` are all of the panel's. With a `word` for them, its log calls

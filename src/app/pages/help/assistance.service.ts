@@ -2,13 +2,11 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter, fromEvent, type Subscription } from 'rxjs';
 import { isRefused } from '#platform/documents';
-import type { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { LoggerService } from '#core/logger.service';
 import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
-import { within } from '#core/within';
 import { FirebaseChatService } from './chat.service.ts';
 import { GeolocationService } from './geolocation.service.ts';
 import type { AssistanceSessionRecord, ChatMessageRecord, ChatMessageType, Member } from './help-records.ts';
@@ -24,9 +22,6 @@ export interface OwnCall {
   /** It was ended before the backend is known to have it. */
   isCancelled?: boolean;
 }
-
-/** Milliseconds. */
-const LOGOUT_PATIENCE = 4000;
 
 /**
  * The person's own call for assistance, made with this phone. It outlives its page, the open panel and a restart of the app, and
@@ -101,25 +96,15 @@ export class AssistanceService {
     this.tell(session, 'TRACKING_SESSION_ENDED', 'session-stop');
   }
 
-  /** A logout waits for it only a moment. Without a connection the call ends as soon as there is one again. */
   async endForLogout(): Promise<void> {
     const session = this.state()?.session;
     this.forget();
     if (!session) return;
-    const end = await this.chat.endSessionLater(session);
-    try {
-      await within(LOGOUT_PATIENCE, this.endAndTell(session));
+    const end = async () => {
+      await this.endAndTell(session);
       await this.forgetStored(session);
-    } catch (error) {
-      void this.tries.repeat(
-        () => true,
-        () =>
-          end().catch((failure: HttpFailure) => {
-            if (!failure.status || failure.status >= 500) throw failure; // any other answer is a last one
-          }),
-      );
-      throw error;
-    }
+    };
+    await this.tries.atLogout(end, await this.chat.endSessionLater(session));
   }
 
   /** Calls that went on when their caller left this phone. Only that person may end them: for anybody else they stay on the list. */
@@ -180,8 +165,10 @@ export class AssistanceService {
     this.watch = this.chat.getAssistanceSession(session.id).subscribe({
       next: ({ records: [found], isCurrent }) => {
         if (!isCurrent || this.state()?.step !== 'out') return;
-        if (found?.active) void this.change({ session: found, step: 'out' });
-        else {
+        if (found?.active) {
+          this.tellHelper(found);
+          void this.change({ session: found, step: 'out' });
+        } else {
           this.toast('TRACKING_SESSION_ENDED');
           void this.finish(session, false);
         }
@@ -191,6 +178,16 @@ export class AssistanceService {
         setTimeout(() => this.state()?.session.id === session.id && this.state()?.step === 'out' && this.follow(session), 5000);
       },
     });
+  }
+
+  /** Whichever page is open: who waits for help shall know whether somebody watches. */
+  private tellHelper({ performerEmail, performerName }: AssistanceSessionRecord): void {
+    const before = this.state()!.session;
+    if (before.performerEmail === performerEmail) return;
+    const text = performerEmail
+      ? `${performerName} ${this.tp.transform('WATCHING_YOUR_LOCATION')}`
+      : `${before.performerName} ${this.tp.transform('WATCHES_NO_MORE')}`;
+    this.logger.showToast(text, 4000, 'top');
   }
 
   /** `isOwnEnd`: the group reads it from here. */

@@ -18,6 +18,9 @@ import {
 
 type Live<T> = Observable<Answer<T>>;
 
+/** Helps. */
+const NOBODY = { performerEmail: '', performerName: '' };
+
 /** Groups, their messages and calls for help, in the backend. Others change them, too: so each change goes to the fresh record. */
 @Injectable({ providedIn: 'root' })
 export class FirebaseChatService {
@@ -140,8 +143,7 @@ export class FirebaseChatService {
 
   async newSession({ email, name }: Member, roomId: string): Promise<AssistanceSessionRecord> {
     const id = await this.documents.newId('AssistanceSessions');
-    const nobody = { performerEmail: '', performerName: '' };
-    return { id, roomId, started: this.now(), ended: '', requesterEmail: email, requesterName: name, ...nobody, active: true };
+    return { id, roomId, started: this.now(), ended: '', requesterEmail: email, requesterName: name, ...NOBODY, active: true };
   }
 
   /** An earlier try may have arrived, and somebody may have answered it, or it was ended since then. */
@@ -175,11 +177,19 @@ export class FirebaseChatService {
     return result;
   }
 
-  /** Others see again that somebody is needed. */
-  giveBack({ id }: AssistanceSessionRecord, { email }: Member): Promise<void> {
-    return this.documents.change<AssistanceSessionRecord>('AssistanceSessions', id, session =>
-      session?.active && session.performerEmail === email ? { ...session, performerEmail: '', performerName: '' } : undefined,
-    );
+  /** Others see again that somebody is needed. False when it is another person who helps. */
+  async giveBack({ id }: Pick<AssistanceSessionRecord, 'id'>, email: string): Promise<boolean> {
+    let isOthers = false;
+    await this.documents.change<AssistanceSessionRecord>('AssistanceSessions', id, session => {
+      isOthers = !!session?.active && !!session.performerEmail && session.performerEmail !== email;
+      return session?.active && session.performerEmail === email ? { ...session, ...NOBODY } : undefined;
+    });
+    return !isOthers;
+  }
+
+  /** As who is signed in now, also after a logout. */
+  giveBackLater({ id }: Pick<AssistanceSessionRecord, 'id'>): Promise<() => Promise<void>> {
+    return this.background.changeLater('AssistanceSessions', id, NOBODY);
   }
 
   /** The newest first. One that nobody understands is nowhere. */

@@ -8,6 +8,7 @@ import { ScanService } from '#core/scan.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { FirebaseChatService } from './chat.service.ts';
 import type { ChatRoomRecord, Member } from './help-records.ts';
+import { Helping } from './helping.ts';
 import { MemberService } from './member.service.ts';
 
 const SERVICE = 'zadazo-ra-zeru';
@@ -22,6 +23,7 @@ export const joinCodeOf = ({ id }: ChatRoomRecord, { email }: Member): string =>
 export class JoinByCode {
   private readonly chat = inject(FirebaseChatService);
   private readonly encryption = inject(EncryptionService);
+  private readonly helping = inject(Helping);
   private readonly logger = inject(LoggerService);
   private readonly members = inject(MemberService);
   private readonly navigation = inject(Navigation);
@@ -45,7 +47,9 @@ export class JoinByCode {
     const room = await this.chat.getChatRoomById(id);
     if (!room) return false;
     await this.chat.addParticipant(room, (await this.members.current()).email);
-    if (!(await this.store.get('my_session_id'))) await this.store.set('selectedRoom', id);
+    if (await this.store.get('my_session_id')) return true;
+    if ((await this.store.get('assistedSession'))?.roomId !== id) await this.helping.giveBack();
+    await this.store.set('selectedRoom', id);
     return true;
   }
 }

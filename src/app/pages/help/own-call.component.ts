@@ -7,6 +7,7 @@ import type { TextKey } from '#core/translate.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { AssistanceService } from './assistance.service.ts';
 import { GeolocationService } from './geolocation.service.ts';
+import type { ChatRoomRecord } from './help-records.ts';
 import { Outbox } from './outbox.ts';
 
 /** How the person's own calls stand, whichever part of the page is open: what isn't sent, who answers, and what is missing. */
@@ -29,6 +30,13 @@ export class OwnCallComponent {
   protected readonly outbox = inject(Outbox);
 
   readonly connected = input(true);
+  /** The group that is shown. */
+  readonly room = input<ChatRoomRecord>();
+
+  protected readonly isAlone = computed(() => {
+    const [room, call] = [this.room(), this.assistance.call()];
+    return !!room && room.id === call?.session.roomId && room.participants.every(email => email === call.session.requesterEmail);
+  });
 
   protected readonly unsentAlerts = computed(() => this.outbox.unsent().filter(({ message, state }) => message.type === 'alert' && state === 'late'));
   /** What the latest alert, or the call that is out, has to do without. */

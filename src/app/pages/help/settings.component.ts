@@ -145,7 +145,7 @@ export class SettingsComponent implements OnInit {
 
   private async stopHelping(): Promise<void> {
     const session = this.assistedSession();
-    if (session) await this.chat.giveBack(session, this.member());
+    if (session) await this.chat.giveBack(session, this.member().email);
   }
 
   protected deleteGroup(room: ChatRoomRecord): Promise<void> {

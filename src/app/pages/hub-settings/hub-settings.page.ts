@@ -89,6 +89,7 @@ export class AjaxHubSettingsPage implements ViewWillEnter {
     const { id } = await this.current.read();
     const hub = await this.openHub.change(hubRecord, fresh => ({ ...fresh, name }));
     this.hub.update(() => hub);
+    this.current.name.set(name);
     // Everybody has an own name for the hub in the list of systems.
     const system = await this.office.findSystem(id);
     const email = (await this.account.current())?.email;

@@ -20,6 +20,7 @@ export class PanelName {
       // The back office may have failed alone: then only that is tried again.
       if (taken !== name) await vendor.rename(name, personalCode);
       taken = name;
+      this.current.name.set(name);
       await this.renameInOffice(name);
     };
     const what: Renamed = { ...vendor, rename, heading: 'EDIT_PANEL', label: 'PANEL_NAME', done: 'CONFIG_CHANGED' };
