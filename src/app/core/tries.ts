@@ -14,16 +14,18 @@ const LONGEST_PAUSE = 15_000;
 /** What must reach the backend, whatever the phone's network does meanwhile. Every try must be safe to repeat. */
 @Injectable({ providedIn: 'root' })
 export class Tries {
+  private readonly connection = inject(Connection);
   private readonly logger = inject(LoggerService);
   private readonly session = inject(SessionService);
   private readonly waiting = new Set<() => void>();
+  /** Begun with the first failure: what it loads would weigh on each sign-in. */
+  private stopFollowing?: () => void;
 
   constructor() {
     const isBack = () => this.hurry();
-    const end = inject(Connection).follow(isConnected => isConnected && isBack());
     window.addEventListener('online', isBack);
     inject(DestroyRef).onDestroy(() => {
-      end();
+      this.stopFollowing?.();
       window.removeEventListener('online', isBack);
     });
   }
@@ -70,6 +72,7 @@ export class Tries {
   }
 
   private pause(milliseconds: number): Promise<void> {
+    this.stopFollowing ??= this.connection.follow(isConnected => isConnected && this.hurry());
     return new Promise(resolve => {
       const goOn = () => {
         clearTimeout(timer);
