@@ -111,4 +111,14 @@ test('names stay names, whatever stands in them', async ({ page, clouds }) => {
   await page.getByRole('radio', { name: markup }).first().click();
   await expect(selects).toContainText(markup);
   await expect(page.getByRole('img', { name: 'Sam' })).toHaveCount(0);
+
+  // Several of them are chosen in another kind of dialog.
+  await page.locator('ion-modal').getByRole('button', { name: 'Close' }).click();
+  await page.locator('ion-item', { hasText: 'Guests' }).click();
+  await page.locator('ion-modal').last().getByRole('button', { name: 'Settings' }).click();
+  const permissions = page.locator('ion-modal ion-select', { hasText: 'Group permissions' });
+  await expect(permissions).toContainText(markup);
+  await permissions.click();
+  await expect(page.getByRole('checkbox', { name: markup }).first()).toBeVisible();
+  await expect(page.getByRole('img', { name: 'Sam' })).toHaveCount(0);
 });

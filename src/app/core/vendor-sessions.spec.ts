@@ -87,9 +87,11 @@ it.each<[string, records: object[], own: boolean | Error, leaves: boolean]>([
   const ask = vi.spyOn(TestBed.inject(Homes), 'ask');
   if (own instanceof Error) ask.mockRejectedValue(own);
   else ask.mockResolvedValue(own ? 'own' : 'foreign');
-  sessions.watchSystem('77');
+  const mac = '001D94061A01';
+  await store.set('macAndName', `Flat-crow-${mac}`);
+  sessions.watchSystem(mac);
   await settle();
-  systems.next({ records, isCurrent: true }); // never stood there
+  systems.next({ records, isCurrent: true }); // many Crow homes have no record
   await settle();
   expect(ask).not.toHaveBeenCalled();
   systems.next({ records: [{ contractState: 'Accepted', activeUsers: [ANNA] }], isCurrent: true });
@@ -97,7 +99,17 @@ it.each<[string, records: object[], own: boolean | Error, leaves: boolean]>([
   await settle();
   expect(toRoot).toHaveBeenCalledTimes(leaves ? 1 : 0);
   expect(told().toasts).toEqual(leaves ? ['You are no longer a user of: Flat'] : []);
-  expect(await store.get('macAndName')).toBe(leaves ? null : 'Flat-ajax-77');
+  expect(await store.get('macAndName')).toBe(leaves ? null : `Flat-crow-${mac}`);
+  sessions.systemUnsub();
+});
+
+it('leaves a hub whose user was removed on the way there', async () => {
+  vi.spyOn(TestBed.inject(Homes), 'ask').mockResolvedValue('foreign');
+  sessions.watchSystem('77');
+  await settle();
+  systems.next({ records: [], isCurrent: true });
+  await settle();
+  expect(toRoot.mock.calls).toEqual([['/start-panel']]);
   sessions.systemUnsub();
 });
 

@@ -9,6 +9,7 @@ import { Homes } from './homes.ts';
 import { InvitationService, hasJoined } from './invitation.service.ts';
 import { Navigation } from './navigation.ts';
 import { Overlays } from './overlays.ts';
+import { isCrowId } from './panel-key.ts';
 import { SessionService } from './session.service.ts';
 import type { PanelType } from './stored-values.ts';
 import { TranslatePipe } from './translate.pipe.ts';
@@ -119,7 +120,7 @@ export class VendorSessions {
   watchSystem(serial: string): void {
     this.systemUnsub();
     this.watched = serial;
-    let wasMember = false;
+    let wasMember = !isCrowId(serial); // the others have a record, or nobody could have opened them
     this.systemSubscribe = combineLatest([this.office.getSystemBySerialNumber(serial), this.account.current()])
       .pipe(takeUntil(this.session.ended))
       .subscribe({
