@@ -58,7 +58,7 @@ test('a Crow home stays in the list of who was removed, but its cameras are clos
   const before = await askedForCameras(clouds);
   await choose(page, 'Dahua devices');
   const closed = page.locator('app-dahua-devices').getByRole('button', { name: 'Retry' });
-  await expect(closed).toBeVisible();
+  await expect(page.getByText('Only users of this home see its cameras.')).toBeVisible();
   await page.goto(address);
   await expect(closed).toBeVisible();
   await expect(cameras(page)).toHaveCount(0);

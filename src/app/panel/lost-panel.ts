@@ -1,4 +1,5 @@
 import * as z from 'zod/mini';
+import { ForeignHome } from '#core/homes';
 import type { OpenPanel } from '#core/session.service';
 import type { TextKey } from '#core/translate.service';
 import type { SdkService } from '#sdk/sdk.service';
@@ -32,4 +33,7 @@ export async function sureOfNone<T>(list: T[], sdk: SdkService, panel: Tyco): Pr
 }
 
 /** In place of the general words for a failure. */
-export const reasonOf = (error: unknown): TextKey | undefined => (error instanceof LostPanel ? 'PANEL_NOT_CONNECTED' : undefined);
+export function reasonOf(error: unknown): TextKey | undefined {
+  if (error instanceof ForeignHome) return 'CAMERAS_CLOSED';
+  return error instanceof LostPanel ? 'PANEL_NOT_CONNECTED' : undefined;
+}
