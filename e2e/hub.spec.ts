@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { choose, expect, loseAnswer, openPage, pull, signIn, test } from './journey.ts';
+import { choose, expect, loseAnswer, openPage, pull, signIn, test, toast } from './journey.ts';
 
 const FLAT = '00F1A701';
 const LOFT = '00F1A703';
@@ -69,4 +69,14 @@ test('an order goes to the hub of its page, whatever another tab shows; rights g
   await page.goto(privacy);
   await expect(page.getByRole('heading', { name: 'Privacy' })).toBeVisible();
   await expect(page).toHaveURL(/\/privacy$/);
+});
+
+test('below night mode stands who switched it on; who disarms a group then reads that it still guards', async ({ page, clouds }) => {
+  await clouds.change({ hub: { hubs: { [FLAT]: { nightMode: true, groups: { '00000001': { state: 'ARMED' } } } } } });
+  await openPage(page, 'Flat', 'Control');
+  const state = page.locator('.state-line');
+  await expect(state).toContainText('Armed');
+  await page.getByRole('button', { name: 'Disarm', exact: true }).click();
+  await toast(page, 'Disarmed, night mode ON');
+  await expect(state).toContainText(/Night mode.*keypad/is);
 });

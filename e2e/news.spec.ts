@@ -1,4 +1,4 @@
-import { choose, expect, openPage, test, type Clouds } from './journey.ts';
+import { choose, expect, openPage, pull, test, toast, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const CABIN = 'C4B1N0';
@@ -87,4 +87,17 @@ test('of a hub a message brings the log and the state; the list of devices says 
   await expect(page.locator('app-hub-device').first()).toBeVisible();
   await tell(clouds, FLAT, 'Armed');
   await expect(page.getByText('Not up to date')).toBeVisible(soon);
+});
+
+test('who opens a home that its vendor no longer has reads that, and comes to the list', async ({ page, clouds }) => {
+  await openPage(page, 'Home', 'Events');
+  await expect(page.locator('app-events li').first()).toBeVisible();
+  await clouds.fail({ service: 'crow', match: 'events', status: 403, times: 1 });
+  await pull(page);
+  await expect(page.getByText('Not up to date')).toBeVisible();
+  await expect(page).toHaveURL(/events$/);
+  await clouds.change({ crow: { panel_users: { 11: null } } });
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await toast(page, 'Home was deleted, or you may no longer use it.');
+  await page.waitForURL('**/start-panel');
 });

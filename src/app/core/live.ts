@@ -1,6 +1,7 @@
 import { DestroyRef, inject, signal } from '@angular/core';
 import type { Observable, Subscription } from 'rxjs';
 import type { Answer } from '#platform/documents';
+import { isUnreachable } from './failure-text.ts';
 import { Freshness, type Reading } from './freshness.ts';
 import type { Load, LoadState } from './load.ts';
 import { SessionService } from './session.service.ts';
@@ -58,7 +59,7 @@ export function live<T>(query: () => Observable<Followed<T>>, onError: (error: u
       error: error => {
         onError(error);
         partial = [];
-        giveUp();
+        giveUp(!isUnreachable(error));
       },
     });
     await isFinished;
@@ -77,12 +78,12 @@ export function live<T>(query: () => Observable<Followed<T>>, onError: (error: u
   }
 
   function wait(): void {
-    late ??= setTimeout(giveUp, PATIENCE);
+    late ??= setTimeout(() => giveUp(), PATIENCE);
   }
 
-  function giveUp(): void {
+  function giveUp(isAnswered = false): void {
     if (state().status === 'ready') markOld();
-    else state.set(partial.length ? { status: 'ready', value: partial, outdated: true } : { status: 'failed' });
+    else state.set(partial.length ? { status: 'ready', value: partial, outdated: true } : { status: 'failed', ...(isAnswered && { isAnswered }) });
     settle();
   }
 
