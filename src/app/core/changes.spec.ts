@@ -26,6 +26,15 @@ it.each<[string, { now: unknown; shown: unknown; typed: unknown; expected: unkno
       expected: [{ groupPermissions: ['ARM', 5, 'DISARM'], groupId: 1, since: 2020 }, { groupId: 2 }, { groupId: '3' }],
     },
   ],
+  [
+    'an entry that could not be read',
+    {
+      now: [{ groupId: '1', groupPermissions: 'odd', since: 2020 }],
+      shown: [],
+      typed: [{ groupId: '1', groupPermissions: ['ARM'] }],
+      expected: [{ groupId: '1', groupPermissions: ['ARM'], since: 2020 }],
+    },
+  ],
   ['a list that there was none of', { now: { users: ids('a') }, shown: {}, typed: { users: ids('b') }, expected: { users: ids('a', 'b') } }],
   [
     'a field that was taken away',

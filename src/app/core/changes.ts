@@ -36,7 +36,9 @@ function mergeLists(now: unknown[], shown: unknown[], typed: unknown[]): unknown
   const isThere = new Set(now.map(keyOf));
   const kept = now.filter(entry => after.has(keyOf(entry)) || !before.has(keyOf(entry)));
   const added = typed.filter(entry => !before.has(keyOf(entry)) && !isThere.has(keyOf(entry)));
-  return [...kept.map(entry => (before.has(keyOf(entry)) ? merge(entry, before.get(keyOf(entry)), after.get(keyOf(entry))) : entry)), ...added];
+  // Who added what is there already, because others did so, too, or because it couldn't be read, sets it.
+  const changed = (entry: unknown, key: string) => (after.has(key) ? merge(entry, before.get(key) ?? (isRecord(entry) ? {} : entry), after.get(key)) : entry);
+  return [...kept.map(entry => changed(entry, keyOf(entry))), ...added];
 }
 
 const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null && !Array.isArray(value);
