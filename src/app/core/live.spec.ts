@@ -37,13 +37,14 @@ it('waits for the backend before it shows records that may be only a part, and t
   expect(messages.state()).toMatchObject(shown('one', 'two', 'three'));
 });
 
-it.each<[string, () => unknown]>([
-  ['there is no connection', () => cached()],
-  ['it says nothing', () => pass(10)],
-  ['it refuses', () => queries[0]!.error(new Error('permission-denied'))],
-])('an empty list is a failure when %s; a retry asks anew', async (_, fail) => {
+it.each<[string, () => unknown, object]>([
+  ['there is no connection', () => cached(), {}],
+  ['it says nothing', () => pass(10), {}],
+  ['it can’t be reached', () => queries[0]!.error(new Error('unavailable')), {}],
+  ['it refuses, which isn’t the connection', () => queries[0]!.error(new Error('permission-denied')), { isAnswered: true }],
+])('an empty list is a failure when %s; a retry asks anew', async (_, fail, reason) => {
   fail();
-  expect([messages.state(), messages.isReading()]).toEqual([{ status: 'failed' }, false]);
+  expect([messages.state(), messages.isReading()]).toEqual([{ status: 'failed', ...reason }, false]);
   const retry = messages.run();
   expect([messages.state(), queries.map(({ observed }) => observed)]).toEqual([{ status: 'loading' }, [false, true]]);
   current();
