@@ -167,8 +167,8 @@ test('people see what a camera has noticed, day by day, and the pictures that th
   await button(page, '-1 Day').click();
   await expect(alarms.filter({ hasText: 'Motion detected' })).toHaveCount(1);
   await expect(alarms.filter({ hasText: 'Human detected' })).toHaveCount(0);
-  const night = Math.floor(Date.now() / 1000) - 48 * 3600;
-  const busy = Array.from({ length: 75 }, (_, index) => ({ deviceId: LIVING_ROOM, channelId: '0', time: night - index, type: 1 }));
+  const noon = await page.evaluate(() => new Date(new Date().setHours(12 - 48, 0, 0, 0)).getTime() / 1000);
+  const busy = Array.from({ length: 75 }, (_, index) => ({ deviceId: LIVING_ROOM, channelId: '0', time: noon - index, type: 1 }));
   await clouds.change({ cameras: { alarms: busy } });
   await button(page, '-1 Day').click();
   await expect(alarms).toHaveCount(30);

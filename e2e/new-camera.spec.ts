@@ -109,11 +109,17 @@ test('a camera with a Wi-Fi of its own is told which one to join', async ({ page
   await until(page, clouds, camera(page, 'Balcony'));
 });
 
-test('whoever mistypes the Wi-Fi comes back to it, and types a code that the label lacks only once', async ({ page, clouds }) => {
+test('whoever mistypes the Wi-Fi comes back to it, and types a code that the label lacks once, if it is right', async ({ page, clouds }) => {
   const { sn, mode, sc } = LABELS.hotspot;
   await scan(page, { sn, mode });
   await next(page);
-  await wizard(page).getByLabel('Device password', { exact: true }).fill(sc);
+  const code = wizard(page).getByLabel('Device password', { exact: true });
+  await code.fill('HOT4C5D7');
+  await next(page);
+  await until(page, clouds, wizard(page).getByText('Device add failed.'), 15_000);
+  await next(page, 'Retry');
+  await next(page);
+  await code.fill(sc);
   await clouds.fail({ service: 'cameras', match: 'getWifiListSoftAp', status: 500, times: 1 });
   await next(page);
   await until(page, clouds, wizard(page).getByRole('button', { name: 'Retry' }), 10_000);

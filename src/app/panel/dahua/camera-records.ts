@@ -70,6 +70,10 @@ export const DahuaDevice = z.pipe(
 );
 export type DahuaDevice = z.infer<typeof DahuaDevice>;
 
+export const isOnline = ({ status }: { status: string }): boolean => status === 'online';
+/** Live pictures can be had. */
+export const isAwake = (camera: DahuaDevice, channel: DahuaChannel): boolean => isOnline(camera) && isOnline(channel);
+
 /** For the phone's plugin: as the platform gave it, but for what is known better by now. */
 export const asReceived = ({ received, status }: DahuaDevice): object => ({ ...received, ...(status && { status }) });
 

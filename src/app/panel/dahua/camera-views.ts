@@ -3,7 +3,8 @@ import { Device } from '#platform/device';
 import { load, valueOf, type Gathered, type Load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { batteriesOf, type DahuaBatteryEntry } from './camera-battery.component.ts';
-import { asReceived, hasBattery, type DahuaChannel, type DahuaDevice } from './camera-records.ts';
+import { hasBattery, isAwake, isOnline, type DahuaChannel, type DahuaDevice } from './camera-records.ts';
+import { CameraPictures } from './camera-pictures.ts';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
 import { WakeUps } from './wake-ups.ts';
 
@@ -37,21 +38,14 @@ interface Wishes {
   day?(): readonly [begin: string, end: string];
 }
 
-/** How often a picture is loaded. */
-const TRIES = 5;
 /** Milliseconds in which what is read is read for who has just come. The phone may have no connection yet. */
 const ARRIVAL = 60_000;
 /** Between two readings while a camera starts anew, and until nobody waits for it any more. */
 const [STEP, STARTING] = [10_000, 180_000];
 /** A camera that has just woken up isn't ready for a picture yet. */
 const AFTER_WAKING = 2000;
-/** The platform tells the address of a picture before the camera has stored it there. */
-const UNTIL_STORED = 5000;
 
 const isAsleep = ({ status }: { status: string }) => status === 'sleep';
-const isOnline = ({ status }: { status: string }) => status === 'online';
-/** Live pictures can be had. */
-export const isAwake = (camera: DahuaDevice, channel: DahuaChannel): boolean => isOnline(camera) && isOnline(channel);
 
 /**
  * The cameras of a view: they show as soon as they are listed. Then their pictures, batteries and alarms come, and those that
@@ -74,7 +68,11 @@ export class CameraViews {
   private isGlance = false;
   /** What goes on with single cameras, whatever is read meanwhile. */
   private readonly returns = new Map<string, object>();
-  private readonly failures = new Map<string, number>();
+  private readonly pictures = new CameraPictures(this.devices, this.logger, {
+    find: camera => this.find(camera),
+    change: (camera, channel, edit) => this.changeChannel(camera, channel, edit),
+    untilNext: () => this.untilNext(),
+  });
 
   constructor(read: () => Promise<Gathered<DahuaDevice[]>>, wishes: Wishes, onError: (error: unknown) => void) {
     this.wishes = wishes;
@@ -134,7 +132,7 @@ export class CameraViews {
     const isForPeople = Date.now() - this.came < ARRIVAL;
     this.came = 0;
     this.latest = {};
-    this.failures.clear();
+    this.pictures.begin();
     if (this.wishes.triesAnew && isForPeople) this.wakeUps.forget();
     const isOver = this.untilNext();
     for (const { camera, channels } of views) {
@@ -144,7 +142,7 @@ export class CameraViews {
       for (const { channel } of channels) {
         if (isOver()) return;
         const takePicture = async () => {
-          if (!sleeps || isForPeople) await this.takePicture(camera, channel);
+          if (!sleeps || isForPeople) await this.pictures.take(camera, channel);
           else this.changeChannel(camera, channel, ({ picture = null }) => ({ picture }));
         };
         await Promise.all([this.quietly(takePicture), this.quietly(() => this.lookForAlarms(camera, channel))]);
@@ -218,50 +216,12 @@ export class CameraViews {
     const online = this.find(camera)?.channels.flatMap(({ channel }) => (isOnline(channel) ? [channel] : [])) ?? [];
     for (const channel of online) this.changeChannel(camera, channel, ({ picture }) => ({ picture: picture ?? undefined }));
     await wait(AFTER_WAKING);
-    if (!isOver()) await Promise.all(online.map(channel => this.quietly(() => this.takePicture(camera, channel))));
+    if (!isOver()) await Promise.all(online.map(channel => this.quietly(() => this.pictures.take(camera, channel))));
   }
 
-  // ── Pictures ──
-
-  private async takePicture(camera: DahuaDevice, channel: DahuaChannel): Promise<void> {
-    const isOver = this.untilNext();
-    if (this.isAwakeNow(camera, channel)) {
-      try {
-        const { url } = await this.devices.ask(sdk => sdk.setDeviceSnap(camera.deviceId, channel.channelId));
-        if (!url) return this.changeChannel(camera, channel, () => ({ picture: null }));
-        void wait(UNTIL_STORED).then(() => isOver() || this.changeChannel(camera, channel, () => ({ picture: url })));
-        return;
-      } catch (error) {
-        void this.logger.handleError(error);
-      }
-    }
-    await this.askCamera(camera, channel);
-  }
-
-  private isAwakeNow(camera: DahuaDevice, channel: DahuaChannel): boolean {
-    return isAwake(this.find(camera)?.camera ?? camera, channel);
-  }
-
-  /** On a phone the camera itself has one, perhaps. The last one stays only where a sign says that it is old. */
-  private async askCamera(camera: DahuaDevice, channel: DahuaChannel): Promise<void> {
-    this.changeChannel(camera, channel, ({ picture }) => ({ picture: (!this.isAwakeNow(camera, channel) && picture) || null }));
-    const jpeg = await this.devices.ask(async sdk => {
-      await sdk.initializeSDK(); // another panel's doorbell may have used it since
-      return sdk.getSnapShot(asReceived(camera), channel.channelId);
-    });
-    if (jpeg !== 'null') this.changeChannel(camera, channel, () => ({ picture: `data:image/jpeg;base64,${jpeg}` }));
-  }
-
-  /** A picture didn't load: perhaps the camera is still storing it. */
-  async snapError({ camera }: CameraView, { channel, picture }: ChannelView): Promise<void> {
-    const isOver = this.untilNext();
-    const key = `${camera.deviceId}-${channel.channelId}`;
-    const failures = (this.failures.get(key) ?? 0) + 1;
-    this.failures.set(key, failures);
-    this.changeChannel(camera, channel, () => ({ picture: failures < TRIES ? undefined : null }));
-    if (failures === TRIES) return this.quietly(() => this.askCamera(camera, channel));
-    await wait(this.wishes.retriesAfter);
-    if (failures < TRIES && !isOver()) this.changeChannel(camera, channel, now => ({ picture: now.picture ?? picture }));
+  /** A picture didn't load. */
+  async snapError({ camera }: CameraView, view: ChannelView): Promise<void> {
+    await this.quietly(() => this.pictures.retry(camera, view, this.wishes.retriesAfter));
   }
 
   /** Shows what happens there now. */

@@ -5,7 +5,8 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { outsideAddress } from '#platform/local-clouds';
 import { oneAtATime } from '#core/one-at-a-time';
 import { TranslatePipe } from '#core/translate.pipe';
-import { isAwake, type CameraView, type CameraViews, type ChannelView } from './camera-views.ts';
+import { isAwake } from './camera-records.ts';
+import type { CameraView, CameraViews, ChannelView } from './camera-views.ts';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
 
 /**

@@ -26,6 +26,7 @@ import { speaks5Ghz } from './next-step.ts';
 import { NetworkJoining } from './network-joining.ts';
 import { PairingState, type Shown } from './pairing-state.ts';
 import { Pairing } from './pairing.ts';
+import { PanelRecords } from './panel-records.ts';
 
 /** What each step is about: its title, a picture of the guide, and a sentence. */
 const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: TextKey }>> = {
@@ -83,7 +84,7 @@ const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: T
       text-align: start;
     }
   `,
-  providers: [NetworkJoining, Pairing, PairingState],
+  providers: [NetworkJoining, Pairing, PairingState, PanelRecords],
   imports: [
     BusyButtonComponent,
     CopyFieldComponent,
@@ -109,6 +110,7 @@ export class DeviceAddComponent implements OnInit {
   private readonly scanner = inject(ScanService);
   protected readonly joining = inject(NetworkJoining);
   protected readonly pairing = inject(Pairing);
+  private readonly records = inject(PanelRecords);
   protected readonly state = inject(PairingState);
 
   protected readonly addressOf = outsideAddress;
@@ -145,7 +147,7 @@ export class DeviceAddComponent implements OnInit {
 
   private async readPanelWifi(): Promise<void> {
     const panel = await this.current.read();
-    if (panel.type === 'tyco') this.panelWifi.set(await this.pairing.panelWifi(panel.id));
+    if (panel.type === 'tyco') this.panelWifi.set(await this.records.panelWifi(panel.id));
   }
 
   protected openQR(): Promise<void> {

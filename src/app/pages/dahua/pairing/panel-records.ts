@@ -1,0 +1,35 @@
+import { Injectable, inject } from '@angular/core';
+import { AccountService } from '#core/account.service';
+import { FirebaseService } from '#core/firebase.service';
+import { InvitationService } from '#core/invitation.service';
+import { LoggerService } from '#core/logger.service';
+
+/** What the records of the panels tell about a new camera. */
+@Injectable()
+export class PanelRecords {
+  private readonly account = inject(AccountService);
+  private readonly firebase = inject(FirebaseService);
+  private readonly invitations = inject(InvitationService);
+  private readonly logger = inject(LoggerService);
+
+  /** Which panels list it. */
+  panelsOf(camera: string): Promise<string[]> {
+    return this.firebase.getPanelsOfCamera(camera);
+  }
+
+  /** No panel lists it, or only the person's own ones. */
+  async isFree(camera: string): Promise<boolean> {
+    const panels = await this.panelsOf(camera);
+    if (!panels.length) return true;
+    const user = await this.account.current();
+    const own = (await this.invitations.systemsOf(user!.email)).map(({ serialNumber }) => serialNumber);
+    return panels.every(panel => own.includes(panel.toUpperCase()));
+  }
+
+  /** The own network of a PowerManage panel, if it has one: a help for phones without a network. */
+  async panelWifi(serial: string): Promise<{ ssid: string; password: string } | undefined> {
+    const system = await this.invitations.findSystem(serial).catch(error => this.logger.tell(error));
+    const { panelSSID: ssid, panelPassword: password } = system ?? {};
+    return ssid && password ? { ssid, password } : undefined;
+  }
+}

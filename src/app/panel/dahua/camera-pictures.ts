@@ -1,0 +1,77 @@
+import type { LoggerService } from '#core/logger.service';
+import { asReceived, isAwake, type DahuaChannel, type DahuaDevice } from './camera-records.ts';
+import type { CameraView, ChannelView } from './camera-views.ts';
+import type { DahuaDevicesService } from './dahua-devices.service.ts';
+
+/** How often one is loaded. */
+const TRIES = 5;
+/** Milliseconds. The platform tells the address of a picture before the camera has stored it there. */
+const UNTIL_STORED = 5000;
+
+/** Where they are shown. */
+interface Place {
+  find(camera: DahuaDevice): CameraView | undefined;
+  change(camera: DahuaDevice, channel: DahuaChannel, edit: (view: ChannelView) => Partial<ChannelView>): void;
+  /** The answer tells whether others have been asked for since. */
+  untilNext(): () => boolean;
+}
+
+/** Single pictures of cameras, from the asking until they are seen. */
+export class CameraPictures {
+  private readonly devices: DahuaDevicesService;
+  private readonly logger: LoggerService;
+  private readonly place: Place;
+  private readonly failures = new Map<string, number>();
+
+  constructor(devices: DahuaDevicesService, logger: LoggerService, place: Place) {
+    [this.devices, this.logger, this.place] = [devices, logger, place];
+  }
+
+  /** With new ones all tries begin anew. */
+  begin(): void {
+    this.failures.clear();
+  }
+
+  async take(camera: DahuaDevice, channel: DahuaChannel): Promise<void> {
+    const isOver = this.place.untilNext();
+    if (this.isAwakeNow(camera, channel)) {
+      try {
+        const { url } = await this.devices.ask(sdk => sdk.setDeviceSnap(camera.deviceId, channel.channelId));
+        if (!url) return this.place.change(camera, channel, () => ({ picture: null }));
+        void wait(UNTIL_STORED).then(() => isOver() || this.place.change(camera, channel, () => ({ picture: url })));
+        return;
+      } catch (error) {
+        void this.logger.handleError(error);
+      }
+    }
+    await this.askCamera(camera, channel);
+  }
+
+  private isAwakeNow(camera: DahuaDevice, channel: DahuaChannel): boolean {
+    return isAwake(this.place.find(camera)?.camera ?? camera, channel);
+  }
+
+  /** On a phone the camera itself has one, perhaps. The last one stays only where a sign says that it is old. */
+  private async askCamera(camera: DahuaDevice, channel: DahuaChannel): Promise<void> {
+    this.place.change(camera, channel, ({ picture }) => ({ picture: (!this.isAwakeNow(camera, channel) && picture) || null }));
+    const jpeg = await this.devices.ask(async sdk => {
+      await sdk.initializeSDK(); // another panel's doorbell may have used it since
+      return sdk.getSnapShot(asReceived(camera), channel.channelId);
+    });
+    if (jpeg !== 'null') this.place.change(camera, channel, () => ({ picture: `data:image/jpeg;base64,${jpeg}` }));
+  }
+
+  /** One didn't load: perhaps the camera is still storing it. */
+  async retry(camera: DahuaDevice, { channel, picture }: ChannelView, after: number): Promise<void> {
+    const isOver = this.place.untilNext();
+    const key = `${camera.deviceId}-${channel.channelId}`;
+    const failures = (this.failures.get(key) ?? 0) + 1;
+    this.failures.set(key, failures);
+    this.place.change(camera, channel, () => ({ picture: failures < TRIES ? undefined : null }));
+    if (failures === TRIES) return this.askCamera(camera, channel);
+    await wait(after);
+    if (failures < TRIES && !isOver()) this.place.change(camera, channel, now => ({ picture: now.picture ?? picture }));
+  }
+}
+
+const wait = (milliseconds: number): Promise<void> => new Promise(resolve => setTimeout(resolve, milliseconds));
