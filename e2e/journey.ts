@@ -226,7 +226,7 @@ export async function hold(page: Page, name: string): Promise<void> {
 
 /** For `page.route`: the cloud does what was asked, and nobody hears of it. */
 export async function loseAnswer(route: Route): Promise<void> {
-  await route.fetch();
+  await route.fetch({ url: route.request().url().replace(/\bt[\w-]+\.localhost/, 'localhost') }); // only browsers know the longer one
   await route.abort();
 }
 
@@ -249,8 +249,7 @@ export async function loseAnswers(page: Page, ...commands: string[]): Promise<st
     const command = commands.find(command => !lost.includes(command) && command.split(' … ').every(part => text.includes(part)));
     if (!command) return route.fallback();
     lost.push(command);
-    await route.fetch();
-    await route.abort();
+    await loseAnswer(route);
   });
   return lost;
 }

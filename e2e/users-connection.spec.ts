@@ -1,6 +1,6 @@
 // What becomes of a system's people when the connection goes at the worst moment, and when two phones change them.
 import type { Page } from '@playwright/test';
-import { choose, expect, openPage, signIn, test, toast, type Clouds } from './journey.ts';
+import { choose, expect, loseAnswers, openPage, signIn, test, toast, type Clouds } from './journey.ts';
 import { button, dialog, fill, inviteToHub, open, row, systemOf, tick } from './people.ts';
 
 const HOME = '001D94061A01';
@@ -140,6 +140,7 @@ test('nobody is lost who is invited again, whatever happens to connection and si
   const resend = (email: string) => row(page, email).getByRole('button', { name: 'Resend invitation' }).last().click();
   await openPage(page, 'Cabin', 'Users');
   for (const email of [PER, nora]) {
+    await loseAnswers(page, ':commit … Systems/cabin');
     await resend(email);
     await expect.poll(members).not.toContain(email);
     await clouds.fail({ service: 'documents', match: ':commit', status: 503 });

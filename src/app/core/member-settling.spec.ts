@@ -68,6 +68,14 @@ it('waits for the person who has invited, also over a logout', async () => {
   expect(office.users).toEqual([anna, { ...entry, emailStatus: 'Pending' }]);
 });
 
+it('does not bring back whom somebody else has removed meanwhile', async () => {
+  office.system.next({ ...office.system.value, users: [anna] });
+  const outcome = expect(settling().inviteAnew('home', kari)).rejects.toThrow('No such member');
+  await waits();
+  await outcome;
+  expect([office.users, await kept()]).toEqual([[anna], null]);
+});
+
 it.each<[string, SystemUserEntry[]]>([
   ['is there all the same', [anna, kari]],
   ['has lost the place to somebody else', [anna, { email: 'per@example.com', userSlot: 1 }]],

@@ -57,9 +57,21 @@ export class MemberSettling {
   async inviteAnew(systemId: string, { userCode, ...member }: SystemUserEntry): Promise<void> {
     const entry = await this.entryOf(systemId, { ...member, emailStatus: 'Pending' });
     if (userCode) this.codes.set(keyOf(entry), userCode);
+    let isOut = false;
     const takeOut = async () => {
       await this.unsettled.add(entry);
-      await this.office.changeMember(systemId, { email: member.email }, () => null);
+      try {
+        await this.office.changeSystem(systemId, ({ users = [] }) => {
+          const others = users.filter(other => !isMember(other, { email: member.email }));
+          const isIn = others.length < users.length;
+          if (!isIn && !isOut) throw new Error('No such member');
+          isOut = true; // when the answer is lost, this runs again
+          return isIn ? { users: others } : undefined;
+        });
+      } catch (error) {
+        if (!isOut) await this.drop(entry); // nobody was taken out here
+        throw error;
+      }
     };
     await new Promise<void>((resolve, reject) => {
       const end = (isBack: boolean) => (isBack ? resolve() : reject(new Error('The member is not back')));
@@ -82,6 +94,10 @@ export class MemberSettling {
       const isTaken = system?.users?.some(other => isMember(other, { userSlot: member.userSlot }));
       if (!isTaken) await this.office.tyco('REMOVE_USER_FROM_PANEL', { ...panel, slotId: member.userSlot });
     }
+    await this.drop(entry);
+  }
+
+  private async drop(entry: UnsettledMember): Promise<void> {
     await this.unsettled.drop(other => keyOf(other) === keyOf(entry));
   }
 
@@ -119,7 +135,7 @@ export class MemberSettling {
     };
     if (!(await this.tries.until(() => true, tryIt, failed))) return false;
     this.codes.delete(key);
-    await this.unsettled.drop(other => keyOf(other) === key);
+    await this.drop(entry);
     return true;
   }
 
