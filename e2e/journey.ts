@@ -226,7 +226,12 @@ export async function hold(page: Page, name: string): Promise<void> {
 
 /** For `page.route`: the cloud does what was asked, and nobody hears of it. */
 export async function loseAnswer(route: Route): Promise<void> {
-  await route.fetch({ url: route.request().url().replace(/\bt[\w-]+\.localhost/, 'localhost') }); // only browsers know the longer one
+  await route.fetch({
+    url: route
+      .request()
+      .url()
+      .replace(/\bt[\w-]+\.localhost/, 'localhost'),
+  }); // only browsers know the longer one
   await route.abort();
 }
 
