@@ -95,6 +95,17 @@ test('each tab has its own home, and a logout ends both', async ({ page, context
   await expect(form(page)).toBeVisible();
 });
 
+test('who signs in in a second tab takes the first one over, and stays', async ({ page, context }) => {
+  await signIn(page);
+  await choose(page, 'Home');
+  const other = await context.newPage();
+  await signIn(other, 'kari@example.com');
+  await expect(form(page)).toBeVisible();
+  await page.waitForTimeout(3000); // what the first tab still does would reach the second one by now
+  await other.reload();
+  await expect(other.getByRole('button', { name: 'Profile: Kari Lund' })).toBeVisible();
+});
+
 test('what was ordered in one home never speaks up in the next', async ({ page, clouds }) => {
   await signIn(page);
   await choose(page, 'Home');
