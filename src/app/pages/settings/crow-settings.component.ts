@@ -8,6 +8,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { AccountService } from '#core/account.service';
+import { leavesDoubt } from '#core/failure-text';
 import { FirebaseService } from '#core/firebase.service';
 import { isUnknown, load, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
@@ -109,11 +110,10 @@ export class CrowSettingsComponent implements OnInit {
 
   /** Read again whatever came of it: nobody shall believe that an installer is locked out who isn't. */
   protected readonly allowInstaller = async (isAllowed: boolean): Promise<void> => {
-    try {
-      await this.settings.allowInstaller(isAllowed);
-    } finally {
-      await this.installer.run();
-    }
+    const failure = await this.settings.allowInstaller(isAllowed).catch((error: unknown) => error);
+    await this.installer.run();
+    const isDone = leavesDoubt(failure) && !isUnknown(this.installer) && !!valueOf(this.installer) === isAllowed;
+    if (failure && !isDone) throw failure;
   };
 
   protected async openPhones(): Promise<void> {
