@@ -207,7 +207,12 @@ export class Overlays {
         value,
         placeholder: text,
         type: isCode || isPassword ? 'password' : isPhone ? 'tel' : isEmail ? 'email' : 'text',
-        attributes: { 'aria-label': text, autocomplete: isEmail ? 'email' : 'off', ...(isCode && { inputmode: 'numeric' }) },
+        attributes: {
+          'aria-label': text,
+          autocomplete: isEmail ? 'email' : 'off',
+          autocapitalize: isCode || isPassword || isEmail ? 'off' : 'sentences',
+          ...(isCode && { inputmode: 'numeric' }),
+        },
       })),
       buttons: [
         { text: this.tp.transform('CANCEL'), role: 'cancel', cssClass: 'dark' },

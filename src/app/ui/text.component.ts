@@ -13,6 +13,7 @@ import { savedAtOnce } from './saved-at-once.ts';
   template: `
     <ion-input
       autocomplete="off"
+      [autocapitalize]="code() ? 'off' : 'sentences'"
       [type]="code() ? 'password' : 'text'"
       [inputmode]="code() ? 'numeric' : 'text'"
       [clearOnEdit]="false"

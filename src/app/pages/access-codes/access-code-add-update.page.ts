@@ -19,6 +19,7 @@ import { isTaken, type AccessCodes } from './access-codes.service.ts';
         fill="outline"
         labelPlacement="floating"
         autocomplete="off"
+        autocapitalize="sentences"
         formControlName="name"
         [label]="'NAME' | tp"
         [placeholder]="'SELECT_A_NAME' | tp"

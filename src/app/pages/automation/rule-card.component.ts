@@ -81,6 +81,8 @@ export class RuleCardComponent {
   readonly rule = input.required<FoundRule>();
   /** Switches it on or off. */
   readonly command = input<(isOn: boolean) => Promise<unknown>>(async () => undefined);
+  /** Ids of the outputs that are locks. */
+  readonly locks = input<readonly unknown[]>([]);
   /** Of somebody else's. */
   readonly owner = input('');
   readonly busy = input(false);
@@ -94,7 +96,14 @@ export class RuleCardComponent {
     const { trigger, actions, condition } = this.draft();
     return !!trigger && !!actions && condition !== undefined;
   });
-  protected readonly icon = computed(() => PICTURES.find(([words]) => this.draft().actions?.some(action => words.test(action.function)))?.[1] ?? 'flash');
+  protected readonly icon = computed<IconName>(() => {
+    const actions = this.draft().actions ?? [];
+    const onLock = actions.find(
+      ({ type, deviceId, function: name }) => type === 'CROW' && name.startsWith('SWITCH_') && this.locks().some(id => String(id) === String(deviceId)),
+    );
+    if (onLock) return onLock.function.endsWith('_ON') ? 'lock-closed' : 'lock-open';
+    return PICTURES.find(([words]) => actions.some(action => words.test(action.function)))?.[1] ?? 'flash';
+  });
   protected readonly whenIcon = computed<IconName>(() => {
     const { trigger } = this.draft();
     if (!trigger || !isSchedule(trigger)) return 'flash-outline';

@@ -65,7 +65,15 @@ type Camera = z.infer<typeof Camera> & { picture: string };
       </ng-container>
     </app-page-frame>
   `,
-  styles: '.page-tools { justify-content: end }',
+  styles: `
+    .page-tools {
+      justify-content: end;
+    }
+    /* The cameras write their name and the time there. */
+    img {
+      object-position: top;
+    }
+  `,
   imports: [DottedPipe, IonIcon, IonSpinner, LoadedDirective, PageFrameComponent, TranslatePipe],
 })
 export class TycoCamerasComponent implements OnInit {

@@ -86,7 +86,7 @@ it('the owner registers the hub with its key, typed or scanned', async () => {
   expect(sdk.createHub).not.toHaveBeenCalled();
 
   scan.mockResolvedValue('00f1a-70186-42097-53180');
-  await click(page, 'button[aria-label="Scan QR code"]');
+  await click(page, 'ion-button', 'Scan QR code');
   sdk.createHub.mockRejectedValueOnce(new HttpFailure('Refused with 409', 409, 'master_key_in_use'));
   await submit(page);
   expect(dismiss).not.toHaveBeenCalled();

@@ -16,7 +16,7 @@ export const READING = 2000;
   selector: 'app-add-ac',
   template: `
     <app-modal-frame [heading]="(isReset() ? 'RESET' : isCard() ? 'ADD_ACCESS_CARD' : 'ADD_ACCESS_TAG') | tp">
-      <app-card-step [operation]="operation()" [cardType]="cardType()" [done]="isReset() ? 'RESETED_SUCC' : 'ADDED_SUCC'" />
+      <app-card-step [operation]="operation()" [cardType]="cardType()" [color]="color()" [done]="isReset() ? 'RESETED_SUCC' : 'ADDED_SUCC'" />
     </app-modal-frame>
   `,
   imports: [CardStepComponent, ModalFrameComponent, TranslatePipe],
@@ -30,6 +30,7 @@ export class AddAcPage implements OnInit {
 
   readonly operation = input.required<CardOperation>();
   readonly cardType = input.required<string>();
+  readonly color = input.required<string>();
 
   protected readonly isCard = computed(() => isCard(this.cardType()));
   protected readonly isReset = signal(false);

@@ -57,13 +57,14 @@ export class CardStepComponent {
   readonly operation = input.required<CardOperation>();
   /** "CARD" or "TAG" */
   readonly cardType = input.required<string>();
+  readonly color = input<string | null>('WHITE');
   /** What was done when it is done. */
   readonly done = input.required<TextKey & ('ADDED_SUCC' | 'REMOVED_SUCC' | 'RESETED_SUCC')>();
 
   protected readonly time = TIME;
   protected readonly keypad = hubPicture('KeypadPlus', 'WHITE');
   protected readonly isCard = computed(() => isCard(this.cardType()));
-  protected readonly picture = computed(() => cardPicture(this.cardType(), 'WHITE'));
+  protected readonly picture = computed(() => cardPicture(this.cardType(), this.color()));
 }
 
 export const isCard = (cardType: string): boolean => cardType.toUpperCase() === 'CARD';

@@ -51,7 +51,7 @@ export class NewAccessControlPage {
     await this.operation.start(order, isDone);
     if (this.operation.isOver) return;
     const adding = this.operation.result;
-    await this.modals.open(AddAcPage, { operation: this.operation, cardType }, { cssClass: 'mini-modal' });
+    await this.modals.open(AddAcPage, { operation: this.operation, cardType, color: card.color }, { cssClass: 'mini-modal' });
     // Also when somebody closed it on reading that. A card that was reset meanwhile isn't added yet.
     const isAdded = this.operation.result === adding && this.operation.step() === 'done';
     await this.operation.end();

@@ -18,7 +18,7 @@ import type { Cards } from './cards.service.ts';
   selector: 'app-remove-ac',
   template: `
     <app-modal-frame [heading]="(isCard() ? 'DELETE_ACCESS_CARD' : 'DELETE_ACCESS_TAG') | tp">
-      <app-card-step done="REMOVED_SUCC" [operation]="operation()" [cardType]="card().cardType">
+      <app-card-step done="REMOVED_SUCC" [operation]="operation()" [cardType]="card().cardType" [color]="card().color ?? null">
         <p>{{ (isCard() ? 'RECOMMEND_CARD' : 'RECOMMEND_TAG') | tp }}</p>
       </app-card-step>
       @if (operation().step() === 'keypad') {

@@ -13,7 +13,7 @@ import { FIXED_SENDER, lookOf } from './severity.ts';
   template: `
     @let letter = message();
     <app-modal-frame [heading]="letter.title || sender">
-      <article class="letter">
+      <article class="letter" (click)="openOutside($event)">
         <p [class]="'severity ' + (look()?.state ?? '')">
           @if (look(); as look) {
             <ion-icon [name]="look.icon" aria-hidden="true" /><b>{{ letter.severity! | tp }}</b>
@@ -34,4 +34,12 @@ export class MessageDetailsPage {
   protected readonly sender = FIXED_SENDER;
   protected readonly look = computed(() => lookOf(this.message()));
   protected readonly time = computed(() => shownTime(new Date(this.message().date?.added ?? ''), 'MMM dd, yyyy, HH:mm'));
+
+  /** The app stays where it was. */
+  protected openOutside(event: Event): void {
+    const link = (event.target as Element).closest('a');
+    if (!link?.protocol.startsWith('http')) return;
+    event.preventDefault();
+    open(link.href, '_blank', 'noopener');
+  }
 }

@@ -58,6 +58,10 @@ import type { NexaRoom } from './nexa-records.ts';
     strong {
       padding-inline-end: 20px;
     }
+    /* Beside the name, clear of the picture. */
+    li > .photo-button {
+      bottom: -2px;
+    }
   `,
   imports: [IonButton, IonFooter, IonIcon, LoadFailedComponent, LoadedDirective, ModalFrameComponent, PhotoComponent, TranslatePipe],
 })

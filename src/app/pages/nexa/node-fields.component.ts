@@ -16,7 +16,7 @@ export const nodeForm = () => new FormGroup({ name: new FormControl('', { nonNul
   selector: 'app-node-fields',
   template: `
     <ng-container [formGroup]="form()">
-      <ion-input fill="outline" labelPlacement="floating" formControlName="name" [label]="'DEVICE_NAME' | tp" />
+      <ion-input fill="outline" labelPlacement="floating" autocapitalize="sentences" formControlName="name" [label]="'DEVICE_NAME' | tp" />
       <ion-select
         fill="outline"
         interface="action-sheet"

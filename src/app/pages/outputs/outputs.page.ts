@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { Gathered, load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
@@ -29,7 +30,7 @@ interface Wish {
   selector: 'app-outputs',
   templateUrl: './outputs.page.html',
   styleUrl: './outputs.page.css',
-  imports: [DevicePictureComponent, DottedPipe, IonCard, IonItem, LoadedDirective, NgTemplateOutlet, PageFrameComponent, SwitchComponent],
+  imports: [DevicePictureComponent, DottedPipe, IonCard, IonIcon, IonItem, LoadedDirective, NgTemplateOutlet, PageFrameComponent, SwitchComponent],
 })
 export class OutputsPage {
   private readonly current = inject(CurrentPanel);
@@ -66,9 +67,10 @@ export class OutputsPage {
   }
 
   protected detailsOf(output: Output): string {
-    const { kind, signal, temperature } = output;
+    const { kind, isLock, isOn, signal, temperature } = output;
+    const lock = isLock && this.tp.transform(isOn ? 'LOCKED' : 'UNLOCKED');
     if (hasNoSignal(output)) return this.tp.transform('NO_SIGNAL');
-    return [kind, temperature && quantity(temperature, ' °C'), signal && `${signal}%`].filter(Boolean).join(' · ');
+    return [kind, lock, temperature && quantity(temperature, ' °C'), signal && `${signal}%`].filter(Boolean).join(' · ');
   }
 
   protected commandOf(output: Output) {

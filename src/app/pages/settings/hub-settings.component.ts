@@ -47,10 +47,13 @@ import { PreferencesCardComponent } from './preferences-card.component.ts';
       </h2>
       <app-status-rows [lines]="linesOf(hub)" />
     </ion-card>
-    <app-preferences-card />
-    <div class="page-end">
-      <app-busy-button fill="outline" color="danger" [busy]="!!work.running()" (click)="unpair()">{{ 'UNPAIR_HUB' | tp }}</app-busy-button>
-    </div>
+    <!-- Nothing here moves when the card above gets its texts: a finger may be on its way. -->
+    @if (reading.state().status !== 'loading') {
+      <app-preferences-card />
+      <div class="page-end">
+        <app-busy-button fill="outline" color="danger" [busy]="!!work.running()" (click)="unpair()">{{ 'UNPAIR_HUB' | tp }}</app-busy-button>
+      </div>
+    }
   `,
   imports: [BusyButtonComponent, DevicePictureComponent, IonCard, IonIcon, LoadedDirective, PreferencesCardComponent, StatusRowsComponent, TranslatePipe],
 })

@@ -82,7 +82,7 @@ const rows = (page: HTMLElement) =>
       .join(' ')
       .trim(),
   );
-const tools = (page: HTMLElement) => page.querySelector('.page-tools')?.textContent.trim();
+const tools = (page: HTMLElement) => page.querySelector('.page-tools ion-button')?.textContent.trim();
 
 async function invite(page: HTMLElement, fields: Record<string, string>): Promise<HTMLElement> {
   await click(page, '.page-tools ion-button');

@@ -6,6 +6,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { onceAnswered } from '#core/answered';
 import { TranslatePipe } from '#core/translate.pipe';
 import { LoadedDirective } from '#ui/loaded.directive';
 import { PageFrameComponent } from '#ui/page-frame.component';
@@ -27,6 +28,12 @@ export class UsersPage implements ViewWillEnter {
 
   protected readonly people = this.open.people;
   protected readonly reload = this.open.reload;
+
+  /** At the beginning the page's parts come together: none pushes another away under a finger. */
+  protected readonly areTogether = onceAnswered(() => [
+    this.membership.records,
+    ...(this.people()?.sections() ?? []).flatMap(({ people, also = [] }) => [people, ...also]),
+  ]);
 
   constructor() {
     effect(() => {

@@ -11,10 +11,7 @@ import type { IconName } from '#ui/icons';
 import { LoadFailedComponent } from '#ui/load-failed.component';
 import { CardOrder } from '../card-order.ts';
 import { ControlContext } from '../control-context.ts';
-import { isWaiting, onceAnswered } from './answered.ts';
-
-/** Milliseconds for which the cards below wait for one that is being read. */
-const PATIENCE = 2000;
+import { FIRST_ANSWERS, isWaiting, onceAnswered } from '#core/answered';
 
 /**
  * The frame of a card on the control page: a title, which can be held to reorder the cards, and below it what the card shows.
@@ -58,7 +55,7 @@ export class DashboardCardComponent {
   protected readonly isMovable = computed(() => this.order.isActive() && !this.isFixed());
 
   constructor() {
-    const timer = setTimeout(() => this.isLate.set(true), PATIENCE);
+    const timer = setTimeout(() => this.isLate.set(true), FIRST_ANSWERS);
     inject(DestroyRef).onDestroy(() => clearTimeout(timer));
   }
 }

@@ -1,5 +1,8 @@
 import { linkedSignal, type Signal } from '@angular/core';
-import type { Shown } from '#core/load';
+import type { Shown } from './load.ts';
+
+/** Milliseconds for which what stands below waits for the first answers, so that nothing moves under a finger. */
+export const FIRST_ANSWERS = 4000;
 
 export const isWaiting = (loads: readonly Shown<unknown>[]): boolean => loads.some(({ state }) => state().status === 'loading');
 
