@@ -81,8 +81,8 @@ export class RuleCardComponent {
   readonly rule = input.required<FoundRule>();
   /** Switches it on or off. */
   readonly command = input<(isOn: boolean) => Promise<unknown>>(async () => undefined);
-  /** Ids of the outputs that are locks. */
-  readonly locks = input<readonly unknown[]>([]);
+  /** Ids of the outputs that are locks, as soon as they are known. */
+  readonly locks = input<readonly unknown[]>();
   /** Of somebody else's. */
   readonly owner = input('');
   readonly busy = input(false);
@@ -99,7 +99,7 @@ export class RuleCardComponent {
   protected readonly icon = computed<IconName>(() => {
     const actions = this.draft().actions ?? [];
     const onLock = actions.find(
-      ({ type, deviceId, function: name }) => type === 'CROW' && name.startsWith('SWITCH_') && this.locks().some(id => String(id) === String(deviceId)),
+      ({ type, deviceId, function: name }) => type === 'CROW' && name.startsWith('SWITCH_') && this.locks()?.some(id => String(id) === String(deviceId)),
     );
     if (onLock) return onLock.function.endsWith('_ON') ? 'lock-closed' : 'lock-open';
     return PICTURES.find(([words]) => actions.some(action => words.test(action.function)))?.[1] ?? 'flash';

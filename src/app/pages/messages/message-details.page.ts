@@ -13,7 +13,7 @@ import { FIXED_SENDER, lookOf } from './severity.ts';
   template: `
     @let letter = message();
     <app-modal-frame [heading]="letter.title || sender">
-      <article class="letter" (click)="openOutside($event)">
+      <article class="letter">
         <p [class]="'severity ' + (look()?.state ?? '')">
           @if (look(); as look) {
             <ion-icon [name]="look.icon" aria-hidden="true" /><b>{{ letter.severity! | tp }}</b>
@@ -25,6 +25,7 @@ import { FIXED_SENDER, lookOf } from './severity.ts';
       </article>
     </app-modal-frame>
   `,
+  host: { '(click)': 'openOutside($event)' },
   imports: [IonIcon, ModalFrameComponent, TranslatePipe],
 })
 export class MessageDetailsPage {

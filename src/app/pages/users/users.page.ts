@@ -30,10 +30,12 @@ export class UsersPage implements ViewWillEnter {
   protected readonly reload = this.open.reload;
 
   /** At the beginning the page's parts come together: none pushes another away under a finger. */
-  protected readonly areTogether = onceAnswered(() => [
-    this.membership.records,
-    ...(this.people()?.sections() ?? []).flatMap(({ people, also = [] }) => [people, ...also]),
-  ]);
+  protected readonly areTogether = onceAnswered(() => {
+    const parts = this.people()
+      ?.sections()
+      .flatMap(({ people, also = [] }) => [people, ...also]);
+    return parts ? [this.membership.records, ...parts] : [this.membership.records];
+  });
 
   constructor() {
     effect(() => {
