@@ -10,10 +10,15 @@ type Crow = Extract<OpenPanel, { type: 'crow' }>['crow'];
 
 /** Older servers call it otherwise. */
 const Connection = z.object({ connected: z.optional(z.boolean()), is_connected: z.optional(z.boolean()) });
-const CrowPanel = z.object({ state: z.nullish(z.string()) });
+const CrowPanel = z.object({ name: z.nullish(z.string()), state: z.nullish(z.string()) });
 
 /** Its cloud goes on telling what it last knew of it. */
-export const isLostByCrow = async (sdk: SdkService, crow: Crow): Promise<boolean> => CrowPanel.parse(await sdk.getPanelById(crow)).state === 'OFFLINE';
+export const isLostByCrow = async (sdk: SdkService, crow: Crow): Promise<boolean> => (await readCrowPanel(sdk, crow)).isLost;
+
+export async function readCrowPanel(sdk: SdkService, crow: Crow): Promise<{ name: string; isLost: boolean }> {
+  const { name, state } = CrowPanel.parse(await sdk.getPanelById(crow));
+  return { name: name ?? '', isLost: state === 'OFFLINE' };
+}
 
 export async function isLostByPowerManage(sdk: SdkService, tyco: Tyco): Promise<boolean> {
   const { connected, is_connected } = Connection.parse(await sdk.getTycoPanelStatusTyco(tyco));

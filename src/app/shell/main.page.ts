@@ -1,7 +1,7 @@
 import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { takeUntil } from 'rxjs';
-import * as z from 'zod/mini';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { FirebaseService } from '#core/firebase.service';
@@ -12,13 +12,12 @@ import { PanelMenu } from '#core/panel-menu';
 import { SessionService, type OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { CurrentPanel, type PanelOf } from '#panel/current-panel';
+import { readCrowPanel } from '#panel/lost-panel';
 import { PANEL_PROVIDERS } from '#panel/providers';
 import { SdkService } from '#sdk/sdk.service';
-import { menuEntries } from './menu-entries.ts';
+import { entryOf, menuEntries } from './menu-entries.ts';
 import { NavBarComponent } from './nav-bar.component.ts';
 import { PageRights } from './page-rights.ts';
-
-const CrowPanel = z.object({ name: z.nullish(z.string()) });
 
 /** The open panel: its menu, and what concerns all of its pages. */
 @Component({
@@ -36,6 +35,7 @@ export class MainPage {
   private readonly log = inject(AppLog);
   private readonly logger = inject(LoggerService);
   private readonly session = inject(SessionService);
+  private readonly router = inject(Router);
   private readonly sdk = inject(SdkService);
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
@@ -58,16 +58,16 @@ export class MainPage {
     const panel = await this.current.read();
     this.log.set({ serial: panel.id });
     this.panel.set(panel);
-    if (panel.type === 'crow') this.readName(panel.crow).catch(error => this.logger.handleError(error));
+    if (panel.type === 'crow' && entryOf(this.router.url) !== 'control') this.readName(panel.crow).catch(error => this.logger.handleError(error));
     this.menu.navList.set(menuEntries(panel.key, panel.type, text => this.tp.transform(text)));
     await this.menu.checkIfConfirmed();
     this.watchContract(panel.id);
     await this.checkIfCustomer();
   }
 
-  /** It may have been renamed since it was opened from the list. */
+  /** It may have been renamed since it was opened from the list. The control page reads its record anyway. */
   private async readName(crow: PanelOf<'crow'>['crow']): Promise<void> {
-    const { name } = CrowPanel.parse(await this.sdk.getPanelById(crow));
+    const { name } = await readCrowPanel(this.sdk, crow);
     if (name) this.current.name.set(name);
   }
 

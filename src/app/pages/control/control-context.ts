@@ -60,6 +60,11 @@ export class ControlContext {
     if (panel) await this.navigation.toRoot(panelPath(panel.key, page));
   }
 
+  /** The panel may have been renamed since it was opened from the list. */
+  learnName(name: string): void {
+    if (name) this.currentPanel.name.set(name);
+  }
+
   /** For a failed call of its vendor: see `CurrentPanel`. */
   failed(error: unknown): Promise<boolean> {
     return this.currentPanel.failed(error);
