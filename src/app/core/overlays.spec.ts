@@ -44,6 +44,16 @@ describe('toasts', () => {
     expect(toasts().shown).toEqual(shown);
   });
 
+  it('with news wait for others, too, but who listens hears them at once', async () => {
+    overlays.showToast('X', 2000);
+    overlays.showNews('Alarm in the hall');
+    expect(document.getElementById('heard')!.textContent).toBe('Alarm in the hall');
+    await vi.advanceTimersByTimeAsync(1999);
+    expect(toasts().shown).toEqual(['X']);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(toasts().shown).toEqual(['X', 'Alarm in the hall']);
+  });
+
   it('come again once they have gone, and after one that failed', async () => {
     overlays.showToast('X');
     await vi.advanceTimersByTimeAsync(1500);

@@ -96,3 +96,12 @@ it('shows the HTML of a message, but runs nothing of it', async () => {
   expect(letter.innerHTML).not.toMatch(/script|onerror/);
   expect(letter.textContent).toContain('Mar 05, 2026, 14:07');
 });
+
+it('opens a link of a message outside, and stays where it is', async () => {
+  const opened = vi.spyOn(window, 'open').mockReturnValue(null);
+  const body = '<a href="https://example.com/offer"><b>More</b></a>';
+  const page = await enterPage(MessageDetailsPage, { providers: [inModal(() => undefined)], inputs: { message: { ...message, message: body } } });
+  const click = new MouseEvent('click', { bubbles: true, cancelable: true });
+  (await appear(page, '.letter a b')).dispatchEvent(click);
+  expect([click.defaultPrevented, opened.mock.calls]).toEqual([true, [['https://example.com/offer', '_blank', 'noopener']]]);
+});
