@@ -1,6 +1,6 @@
 // Who gets into which home: after a new start, in several tabs, and when sessions end.
 import type { Page } from '@playwright/test';
-import { expect, signIn, test, type Clouds } from './journey.ts';
+import { expect, pull, signIn, test, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const CABIN = 'C4B1N0';
@@ -8,7 +8,7 @@ const CABIN = 'C4B1N0';
 const form = (page: Page) => page.getByRole('button', { name: 'Sign in' });
 const circle = (page: Page, name: string) => page.locator('.arm-row').getByRole('button', { name, exact: true });
 const homeStates = async (clouds: Clouds) => Object.values<{ state: string }>((await clouds.state()).crow.panels[HOME].areas).map(({ state }) => state);
-const cabinStates = async (clouds: Clouds) => JSON.stringify((await clouds.state()).powermanage.panels[CABIN].partitions);
+const partitionsOf = async (clouds: Clouds, serial: string) => JSON.stringify((await clouds.state()).powermanage.panels[serial].partitions);
 
 async function choose(page: Page, system: string): Promise<void> {
   await page.locator('app-panel-card', { hasText: system }).getByRole('button').click();
@@ -142,5 +142,24 @@ test('sessions that run out are renewed, whatever people do', async ({ page, clo
   await clouds.change({ powermanage: { servers: { 'pm9.example.com': { sessions: null, userTokens: null } } } });
   await abort.click();
   await expect(page.getByText('Arming aborted')).toBeVisible();
-  expect(await cabinStates(clouds)).not.toContain('AWAY');
+  expect(await partitionsOf(clouds, CABIN)).not.toContain('AWAY');
+});
+
+test('a session that is renewed too late opens no other home than its own', async ({ page, clouds }) => {
+  const [HARBOUR, SERVER] = ['A4B0A2', 'pm9.example.com'];
+  await clouds.change({
+    documents: { 'Systems/harbour': { serverUrl: SERVER, serverVersions: ['9.0'] } },
+    powermanage: { panels: { [HARBOUR]: { host: SERVER } } },
+  });
+  await signIn(page);
+  await choose(page, 'Cabin');
+  await clouds.change({ powermanage: { servers: { [SERVER]: { sessions: null } } } });
+  await clouds.fail({ service: 'powermanage', match: 'panel/login', delay: 4000, times: 1 });
+  const isRenewed = page.waitForResponse(response => response.url().includes('panel/login') && response.request().postData()!.includes(CABIN));
+  await pull(page);
+  await switchTo(page, 'Harbour');
+  await isRenewed;
+  await arm(page);
+  await expect.poll(() => partitionsOf(clouds, HARBOUR)).toContain('AWAY');
+  expect(await partitionsOf(clouds, CABIN)).not.toContain('AWAY');
 });

@@ -100,7 +100,8 @@ export class VendorRenewal {
         throw refusal;
       });
       if (!session) return 'over';
-      if (isOpen) await this.store.write({ userToken: token, sessionToken: session });
+      // People may have gone on to another home: with this session they would see and arm the wrong one.
+      if (isOpen) await this.store.writeWhile({ macAndName: stored.macAndName }, { userToken: token, sessionToken: session });
       return { uToken: token, sToken: session };
     });
   }

@@ -24,6 +24,14 @@ describe.each([
     expect(await store.get('lang')).toBeNull();
   });
 
+  it('writes nothing when what it depends on has changed meanwhile', async () => {
+    await store.set('macAndName', 'Cabin');
+    void store.writeWhile({ macAndName: 'Cabin', lang: null }, { sessionToken: 'of Cabin' });
+    void store.set('macAndName', 'Harbour');
+    void store.writeWhile({ macAndName: 'Cabin' }, { sessionToken: 'too late' });
+    expect(await store.get('sessionToken')).toBe('of Cabin');
+  });
+
   it('clears only what is its own', async () => {
     localStorage.setItem('firebase:session', 'kept');
     await store.set('controlPageDahuaDevices-A1', []);

@@ -3,6 +3,7 @@ import { Capacitor } from '@capacitor/core';
 import type { StoredValues } from '#core/stored-values';
 
 type Key = keyof StoredValues & string;
+type Values = { [P in Key]?: StoredValues[P] | null | undefined };
 
 /** The open panel, its session and what was read of it: each tab of a browser has its own. */
 const OF_THE_TAB: readonly string[] = [
@@ -48,11 +49,18 @@ export class Store {
   }
 
   /** Several values together: nobody reads some new and some old ones. Null is kept as a value, undefined removes. */
-  write(values: { [P in Key]?: StoredValues[P] | null | undefined }): Promise<void> {
+  write(values: Values): Promise<void> {
+    return this.writeWhile({}, values);
+  }
+
+  /** The same, but nothing when one of `present` has changed since it was read: what took long may come too late. */
+  writeWhile(present: Values, values: Values): Promise<void> {
     // As they are now: callers go on working with their records.
     const texts = Object.entries(values).map(([key, value]) => [key, value === undefined ? undefined : JSON.stringify(value)] as const);
+    const expected = Object.entries(present).map(([key, value]) => [key, JSON.stringify(value ?? null)] as const);
     return this.inTurn(async () => {
       const body = await this.body;
+      for (const [key, text] of expected) if (((await body.get(key)) ?? 'null') !== text) return;
       for (const [key, text] of texts) await (text === undefined ? body.remove(key) : body.set(key, text));
     });
   }
