@@ -174,6 +174,14 @@ test('a home that its cloud has lost is not called disarmed', async ({ page, clo
   await expect(state(page)).toContainText('Panel is not connected');
   await clouds.change({ crow: { panels: { [HOME]: { state: 'ONLINE' } } } });
   await expect(lost).toBeHidden();
+
+  // Nor is one of which nobody knows whether it is lost.
+  const record = new RegExp(`panels/${HOME}/$`);
+  await page.route(record, route => route.fulfill({ status: 503 }));
+  await comeBack(page);
+  await expect(state(page)).toContainText('Not up to date');
+  await page.unroute(record);
+  await expect(state(page)).toContainText(/Disarmed\s*Anna Berg/);
   await page.getByRole('button', { name: 'menu' }).click();
   await page.getByRole('link', { name: 'Switch panel' }).click();
   await page.locator('app-panel-card', { hasText: 'Flat' }).getByRole('button').click();

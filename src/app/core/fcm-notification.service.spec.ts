@@ -171,6 +171,20 @@ it('takes a home out as soon as its record no longer names the person', async ()
   await vi.waitFor(() => expect(panels).toEqual(['STUDIO']));
 });
 
+it('also asks about a Crow home as soon as its record no longer names the person', async () => {
+  const home = { serialNumber: HOME, vendorName: 'CROW', users: [{ email: 'anna@example.com' }], activeUsers: ['anna@example.com'] };
+  const following = (changes = new BehaviorSubject<Systems>({ records: [home], isCurrent: true }));
+  const fcm = service();
+  await signedIn({ ...emptyAccount(), uid: 'anna', email: 'anna@example.com' });
+  await TestBed.inject(Store).set('access_token', 'crow');
+  vi.spyOn(TestBed.inject(Homes), 'ask').mockResolvedValue('locked');
+  findSystem.mockResolvedValueOnce(home);
+  await fcm.register();
+  expect(panels).toEqual([HOME]);
+  following.next({ records: [], isCurrent: true });
+  await vi.waitFor(() => expect(panels).toEqual([]));
+});
+
 it.each<[string, named: boolean, atPanel: 'own' | 'locked', stays: boolean]>([
   ['drops the alarms of a Crow home that somebody was removed from', true, 'locked', false],
   ['keeps those of a home whose record was deleted', true, 'own', true],

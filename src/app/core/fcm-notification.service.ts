@@ -101,7 +101,7 @@ export class FcmNotificationService {
       .getActiveUsersForSystem(email)
       .pipe(
         filter(({ isCurrent }) => isCurrent),
-        map(({ records }) => String(panelsOf(records, email).map(({ id }) => id))),
+        map(({ records }) => String(records.filter(system => isOf(system, email)).map(({ serialNumber }) => serialNumber))),
         distinctUntilChanged(),
         skip(1), // what has just been registered
         takeUntil(this.session.ended),
@@ -214,13 +214,14 @@ export class FcmNotificationService {
   }
 }
 
-/** PowerManage panels first, then hubs, under the names that the user gave them. Who has left one may still stand among its active users. */
+/** Who has left a system may still stand among its active users. */
+const isOf = ({ users = [], cUserEmail = '' }: SystemRecord, email: string): boolean =>
+  [...users, { email: cUserEmail }].some(entry => isMember(entry, { email }));
+
+/** PowerManage panels first, then hubs, under the names that the user gave them. */
 const panelsOf = (records: readonly SystemRecord[], email: string): PushPanel[] =>
   (['tyco', 'ajax'] as const).flatMap(type =>
     records
-      .filter(({ vendorName }) => vendorName === type.toUpperCase())
-      .flatMap(({ serialNumber: id, users = [], cUserEmail: owner = '' }) => {
-        const own = users.find(user => isMember(user, { email }));
-        return own || isMember({ email }, { email: owner }) ? [{ id, name: `${own?.panelName || id}-${id}`, type }] : [];
-      }),
+      .filter(system => system.vendorName === type.toUpperCase() && isOf(system, email))
+      .map(({ serialNumber: id, users }) => ({ id, name: `${users?.find(user => isMember(user, { email }))?.panelName || id}-${id}`, type })),
   );

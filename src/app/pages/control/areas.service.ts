@@ -84,7 +84,7 @@ export class Areas {
   readonly doubt = computed(() => {
     const state = this.loading.state();
     if (state.status !== 'ready') return undefined;
-    if (state.outdated || this.context.serverFail()) return 'old';
+    if (state.outdated || state.value.failure || this.context.serverFail()) return 'old';
     return state.value.isConnected === false ? 'disconnected' : undefined;
   });
 
@@ -177,6 +177,11 @@ export class Areas {
     this.again = setTimeout(() => wasSeen() && void this.refresh(true), pause);
   }
 
+  private hear(): void {
+    if (this.unanswered) this.context.answered.next();
+    this.unanswered = 0;
+  }
+
   /** The cloud took an order: until the panel has followed it, this is the state. */
   accept(id: Area['id'], state: ArmState): void {
     const time = new Date();
@@ -203,8 +208,8 @@ export class Areas {
     const state = await vendor.read(isWhole);
     if (isWhole) this.whole = asked;
     this.context.serverFail.set(false);
-    if (this.unanswered) this.context.answered.next();
-    this.unanswered = 0;
+    if (state.failure) this.askAgain(state.failure);
+    else this.hear();
     const vendorName = this.context.type();
     if (isFirst) void this.logger.addLogItem(`CONTROL_PAGE_LOADED_SUCCESSFULLY_${vendorName?.toUpperCase()}`, { vendor: vendorName });
     const areas = state.areas.map(area => this.accepted.compare(area, turn, asked));

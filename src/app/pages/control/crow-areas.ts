@@ -31,14 +31,13 @@ export class CrowAreas implements PanelAreas {
   private readonly sdk = inject(SdkService);
 
   readonly settlesIn = 1500;
-  private wasOffline = false;
 
   async read(): Promise<PanelState> {
     const crow = this.crow();
-    const [reply, isOffline] = await Promise.all([this.panelUser.run(crow, () => this.sdk.getAreas(crow)), this.isOffline(crow)]);
+    const [reply, connection] = await Promise.all([this.panelUser.run(crow, () => this.sdk.getAreas(crow)), this.connection(crow)]);
     const records = CrowAreaRecords.parse(reply);
     return {
-      ...(isOffline && { isConnected: false }),
+      ...connection,
       areas: records.map(record => ({
         id: record.id,
         name: record.name,
@@ -52,15 +51,15 @@ export class CrowAreas implements PanelAreas {
   }
 
   /** Then the cloud goes on telling the state in which it has lost the panel. */
-  private async isOffline(crow: ReturnType<CrowAreas['crow']>): Promise<boolean> {
+  private async connection(crow: ReturnType<CrowAreas['crow']>): Promise<Pick<PanelState, 'isConnected' | 'failure'>> {
     try {
       const { name, isLost } = await readCrowPanel(this.sdk, crow);
-      this.wasOffline = isLost;
       this.context.learnName(name);
+      return isLost ? { isConnected: false } : {};
     } catch (error) {
       this.context.readingFailed(error);
+      return { failure: error };
     }
-    return this.wasOffline;
   }
 
   async send({ id }: Area, order: Order): Promise<void> {

@@ -26,6 +26,8 @@ export interface PanelState {
   isNightModeOn?: boolean;
   /** False: what the cloud knows of the panel may be old. That it is connected only PowerManage servers tell people. */
   isConnected?: boolean;
+  /** Why nobody knows whether the cloud still reaches the panel. */
+  failure?: unknown;
 }
 
 export interface Room {
