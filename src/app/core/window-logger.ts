@@ -9,9 +9,14 @@ export function windowLogger(logger: LoggerService, window: WindowWork): LoggerS
     const parts = typeof message === 'string' ? [{ text: message }] : message;
     return !subject || parts.some(({ text }) => text.includes(subject)) ? message : [{ text: `${subject}: ` }, ...parts];
   };
-  const own: Pick<LoggerService, 'isTold' | 'showToast'> = {
+  const toldHere = new WeakSet<object>();
+  const own: Pick<LoggerService, 'isTold' | 'markTold' | 'showToast'> = {
     // The vendor's reason was told alone, without what it is about.
-    isTold: error => !window.isGone && logger.isTold(error),
+    isTold: error => toldHere.has(error as object) || (!window.isGone && logger.isTold(error)),
+    markTold: error => {
+      if (error instanceof Object) toldHere.add(error);
+      logger.markTold(error);
+    },
     showToast: (message, ...how) => {
       window.hasTold ||= window.isGone;
       logger.showToast(named(message), ...how);

@@ -4,7 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { AccountService } from '#core/account.service';
-import { mentions } from '#core/failure-text';
+import { leavesDoubt, mentions } from '#core/failure-text';
 import { hasFailed, load, valueOf, type Shown } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
@@ -99,6 +99,7 @@ export class SchedulerPage implements ViewWillEnter {
       const written = await this.scheduler.switchSchedule(panelId, uid, id, isOn, now => says(now) === says(seen));
       this.activePresets.update(rules => rules.map(rule => (rule.id === id ? { ...written, id } : rule)));
     } catch (error) {
+      if (leavesDoubt(error)) throw error; // the switch finds out
       this.explain(error);
     }
   };

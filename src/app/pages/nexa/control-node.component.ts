@@ -4,6 +4,7 @@ import { leavesDoubt } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
+import { whileThere } from '#core/while-there';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { NumberComponent } from '#ui/number.component';
 import { SwitchComponent } from '#ui/switch.component';
@@ -38,7 +39,7 @@ import { colorOf, flagOf, has, levelOf } from './node-state.ts';
   imports: [ColorWheelComponent, ColorpickerComponent, IonItem, ModalFrameComponent, NumberComponent, SwitchComponent, TranslatePipe],
 })
 export class ControlNodeComponent {
-  readonly own = ownModal();
+  readonly own = ownModal<'DELETED'>();
   private readonly logger = inject(LoggerService);
 
   readonly home = input.required<NexaHome>();
@@ -57,6 +58,11 @@ export class ControlNodeComponent {
   protected readonly isOn = this.reported('switchBinary', node => flagOf(node, 'switchBinary'));
   protected readonly level = this.reported('switchLevel', levelOf);
   protected readonly color = this.reported('color', colorOf);
+  private readonly whileThere = whileThere(
+    this.own,
+    () => this.home().hasNode(this.node().id),
+    () => 'DELETED' as const,
+  );
   /** Of the light as it was, then the last one that was tapped. */
   protected readonly marked = linkedSignal(() => colorOf(this.node()));
 
@@ -77,12 +83,12 @@ export class ControlNodeComponent {
 
   private async send<T>(capability: string, value: boolean | number | string, state: WritableSignal<T>, wanted: T): Promise<void> {
     try {
-      await this.home().control(this.now(), capability, value);
+      await this.whileThere(() => this.home().control(this.now(), capability, value));
       state.set(wanted);
     } catch (error) {
       if (leavesDoubt(error) && state() === wanted) return; // only the answer was lost
+      if (!this.logger.isTold(error)) void this.logger.handleError(error, true);
       this.logger.markTold(error);
-      void this.logger.handleError(error, true);
       throw error;
     }
   }

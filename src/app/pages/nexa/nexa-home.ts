@@ -285,7 +285,12 @@ export class NexaHome {
   async editNode(id: string, { name, room }: { name?: string; room?: string }): Promise<void> {
     const changes = { ...(name && { name }), ...(room && { roomId: room === NO_ROOM ? '' : room }) };
     if (!Object.keys(changes).length) return;
-    await this.nexa.order('editNodeNexa', { ...this.place, nodeId: id, body: changes });
+    try {
+      await this.nexa.order('editNodeNexa', { ...this.place, nodeId: id, body: changes });
+    } catch (error) {
+      void this.renew(); // it may have been done, or the device has gone
+      throw error;
+    }
     this.changeNodes(nodes => nodes.map(node => (node.id === id ? { ...node, ...changes } : node)));
   }
 

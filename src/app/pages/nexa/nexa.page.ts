@@ -150,7 +150,8 @@ export class NexaPage {
   protected async control(node: NexaNode): Promise<void> {
     if (has(node, 'switchLevel')) {
       const { ControlNodeComponent } = await import('./control-node.component.ts');
-      return this.modals.open(ControlNodeComponent, { home: this.home, node }, { cssClass: 'mini-modal' });
+      await this.modals.open(ControlNodeComponent, { home: this.home, node }, { cssClass: 'mini-modal' });
+      return;
     }
     if (this.busy().has(node.id)) return;
     const done = this.tasks.add();

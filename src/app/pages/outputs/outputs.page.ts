@@ -75,14 +75,10 @@ export class OutputsPage {
 
   protected commandOf(output: Output) {
     return async (isOn: boolean): Promise<void> => {
-      try {
-        await this.outputs.switch(output, isOn);
-        this.reading.update(outputs => outputs.map(other => (other.id === output.id ? { ...other, isOn } : other)));
-        if (output.kind) return this.keepUntilDone(output, isOn);
-      } catch (error) {
-        this.logger.tell(error);
-      }
-      await this.reading.run(); // the panel has the last word, also when only its answer was lost
+      await this.outputs.switch(output, isOn);
+      this.reading.update(outputs => outputs.map(other => (other.id === output.id ? { ...other, isOn } : other)));
+      if (output.kind) this.keepUntilDone(output, isOn);
+      else await this.reading.run(); // the panel has the last word
     };
   }
 

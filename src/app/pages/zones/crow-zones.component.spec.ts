@@ -48,11 +48,15 @@ describe('zones of a Crow panel', () => {
     expect(find(page, 'ion-card.is-armed').textContent).toMatch(/OPEN.*Area A/s);
   });
 
-  it('go back when the bypass failed', async () => {
+  it.each([
+    ['go back when the bypass failed', () => service.list.mockResolvedValue([window]), false],
+    ['are marked as old when nobody knows whether one is bypassed', () => service.list.mockRejectedValue(new Error('offline')), true],
+  ])('%s', async (_, lose, isOld) => {
     service.bypass.mockRejectedValue(new Error('offline'));
-    service.one.mockRejectedValue(new Error('offline'));
     const page = await enter();
+    lose();
     expect((await touch(page)).checked).toBe(false);
     expect(told().toasts).toEqual(['Something went wrong']);
+    expect(!!page.querySelector('app-load-failed')).toBe(isOld);
   });
 });

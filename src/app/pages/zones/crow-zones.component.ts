@@ -67,9 +67,9 @@ export class CrowZonesComponent implements OnInit {
 
   protected bypassOf(zone: CrowZone) {
     return async (isOn: boolean): Promise<void> => {
-      const isTaken = await this.actions.run(this.panel(), () => this.service.bypass(this.panel(), zone, isOn));
-      if (isTaken) this.change(zone, now => ({ ...now, bypass: isOn }));
-      // The panel has the last word, also when only its answer was lost.
+      await this.actions.run(this.panel(), () => this.service.bypass(this.panel(), zone, isOn));
+      this.change(zone, now => ({ ...now, bypass: isOn }));
+      // The panel has the last word.
       const fresh = await this.service.one(this.panel(), zone).catch(error => void this.fail(error));
       if (fresh) this.change(zone, () => fresh);
     };

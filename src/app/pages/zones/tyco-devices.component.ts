@@ -75,8 +75,7 @@ export class TycoDevicesComponent implements OnInit {
 
   protected bypassOf(device: TycoDevice) {
     return async (isOn: boolean): Promise<void> => {
-      const isTaken = await this.actions.run(this.panel(), () => this.service.bypass(this.panel(), device, isOn));
-      if (!isTaken) return this.devices.run(); // when only the answer was lost, it is bypassed
+      await this.actions.run(this.panel(), () => this.service.bypass(this.panel(), device, isOn));
       this.logger.showToast(
         [{ text: `${this.tp.transform(isOn ? 'BYPASS_ON' : 'BYPASS_OFF')}.`, break: true }, { text: this.tp.transform('MAY_TAKE_FEW_SEC') }],
         4000,

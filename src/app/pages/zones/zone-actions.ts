@@ -17,15 +17,13 @@ export class ZoneActions {
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(Modals);
 
-  /** Whether the command was taken. If not, the user has been told. */
-  async run(panel: OpenPanel, command: () => Promise<void>): Promise<boolean> {
+  /** For a switch, which finds out what became of a lost answer, and tells a failure. */
+  async run(panel: OpenPanel, command: () => Promise<void>): Promise<void> {
     try {
       await command();
-      return true;
     } catch (error) {
       await this.logger.handlePanelError(panel, error);
-      this.logger.tell(error);
-      return false;
+      throw error;
     }
   }
 
