@@ -1,6 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { distinctUntilChanged, filter, firstValueFrom, map, merge, skip, takeUntil, tap, type Subscription } from 'rxjs';
 import * as z from 'zod/mini';
+import { listOf, text } from '#core/list-of';
 import { Device } from '#platform/device';
 import { isRefused } from '#platform/documents';
 import { Push, type PushChannel, type PushPayload } from '#platform/push';
@@ -24,7 +25,7 @@ const CHANNELS: readonly PushChannel[] = [
   { id: 'default_notification_channel', name: 'Push notification', description: 'General notifications' },
   { id: 'doorbell_call_channel', name: 'Doorbell call', description: 'Dahua/IMOU doorbell call notifications', sound: 'doorbell' },
 ];
-const CrowPanels = z.object({ results: z.array(z.object({ name: z.string(), mac: z.string() })) });
+const CrowPanels = z.object({ results: listOf(z.object({ name: text, mac: z.string() })) });
 /** Milliseconds that the back office gets to tell the user's systems. */
 const PATIENCE = 30_000;
 const TRY_AGAIN = 60_000;
@@ -179,7 +180,8 @@ export class FcmNotificationService {
       const { SdkService } = await import('#sdk/sdk.service');
       const { results } = CrowPanels.parse(await this.injector.get(SdkService).getPanels({ token }));
       const panels: PushPanel[] = [];
-      for (const { name, mac } of results) if (!(await this.isRemovedFrom(mac, email))) panels.push({ id: mac, name: `${name}-${mac}`, type: 'crow' });
+      for (const { mac, name = mac } of results.found)
+        if (!(await this.isRemovedFrom(mac, email))) panels.push({ id: mac, name: `${name}-${mac}`, type: 'crow' });
       return panels;
     } catch (error) {
       void this.logger.handleError(error);

@@ -10,7 +10,7 @@ import { SessionService } from './session.service.ts';
 const PATIENCE = 10_000;
 
 /** `time`: when the records were read, if a part of them isn't followed. In milliseconds. */
-type Followed<T> = Answer<T> & { time?: number };
+type Followed<T> = Answer<T> & { time?: number; /** Of records that can't be understood. */ failure?: unknown };
 
 /**
  * Follows something in the backend for a view, which shows each change at once. Ends with the view and with the sign-in. Only
@@ -65,10 +65,10 @@ export function live<T>(query: () => Observable<Followed<T>>, onError: (error: u
     await isFinished;
   }
 
-  function show({ records, isCurrent, time = Date.now() }: Followed<T>): void {
+  function show({ records, isCurrent, time = Date.now(), failure }: Followed<T>): void {
     if (isCurrent) {
       reading.shown = reading.tried = time;
-      state.set({ status: 'ready', value: records, outdated: false, time: new Date(time) });
+      state.set({ status: 'ready', value: records, outdated: !!failure, ...(failure ? { isOdd: true } : { time: new Date(time) }) });
       settle();
     } else {
       partial = records;

@@ -28,7 +28,7 @@ export class AlarmVideos {
   async open(event: PanelEvent): Promise<void> {
     if (!event.video) return;
     await this.show(async panel => {
-      const videos = TycoAlarmPreviews.parse(await this.sdk.getAlarmPreviews({ ...panel, id: event.event! }));
+      const { found: videos } = TycoAlarmPreviews.parse(await this.sdk.getAlarmPreviews({ ...panel, id: event.event! }));
       return videos.length ? { videos, event } : undefined;
     });
   }

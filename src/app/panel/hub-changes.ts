@@ -28,7 +28,7 @@ const inList = <T>(list: Tail, id: string, schema: z.ZodMiniType<T>, save: HubRe
   address: below(list, id),
   schema,
   async read(hub) {
-    const record = (await hub.read(list, Listed)).find(record => record.id === id);
+    const record = (await hub.read(list, Listed)).found.find(record => record.id === id);
     if (!record) throw Object.assign(new Error('It is no longer there'), { status: 404 });
     return record;
   },

@@ -1,5 +1,7 @@
 import * as z from 'zod/mini';
 import { ForeignHome } from '#core/homes';
+import { type Gathered } from '#core/load';
+import { flag, text } from '#core/list-of';
 import type { OpenPanel } from '#core/session.service';
 import type { TextKey } from '#core/translate.service';
 import type { SdkService } from '#sdk/sdk.service';
@@ -9,8 +11,8 @@ type Tyco = Extract<OpenPanel, { type: 'tyco' }>['tyco'];
 type Crow = Extract<OpenPanel, { type: 'crow' }>['crow'];
 
 /** Older servers call it otherwise. */
-const Connection = z.object({ connected: z.optional(z.boolean()), is_connected: z.optional(z.boolean()) });
-const CrowPanel = z.object({ name: z.nullish(z.string()), state: z.nullish(z.string()) });
+const Connection = z.object({ connected: flag, is_connected: flag });
+const CrowPanel = z.object({ name: text, state: text });
 
 /** Its cloud goes on telling what it last knew of it. */
 export const isLostByCrow = async (sdk: SdkService, crow: Crow): Promise<boolean> => (await readCrowPanel(sdk, crow)).isLost;
@@ -32,8 +34,8 @@ export const isLostHub = (hub: AjaxHub | undefined): boolean => hub?.activeChann
 class LostPanel extends Error {}
 
 /** That there is nothing is sure only of a panel that is connected. */
-export async function sureOfNone<T>(list: T[], sdk: SdkService, panel: Tyco): Promise<T[]> {
-  if (!list.length && (await isLostByPowerManage(sdk, panel))) throw new LostPanel('The panel is not connected');
+export async function sureOfNone<T>(list: Gathered<T[]>, sdk: SdkService, panel: Tyco): Promise<Gathered<T[]>> {
+  if (!list.found.length && (await isLostByPowerManage(sdk, panel))) throw new LostPanel('The panel is not connected');
   return list;
 }
 

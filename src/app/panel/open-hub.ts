@@ -65,7 +65,8 @@ export class OpenHub {
 
   /** Each record of a list with all that it tells, in the hub's order: `list(tail`users`, AjaxHubUser)`. */
   async list<T>(address: Tail, schema: z.ZodMiniType<T>): Promise<Gathered<T[]>> {
-    return this.details(address, await this.read(address, Listed), schema);
+    const { found, failure } = await this.read(address, Listed);
+    return this.details(address, found, schema, { failure });
   }
 
   /** Done when the hub's cloud took it: `order('roomDelete', { roomId })`. Its reply is unchecked. */
@@ -85,7 +86,7 @@ export class OpenHub {
   /** Whether something stands in a list, asked anew: `has(tail`rooms`, id)`. */
   async has(list: Tail, id: string): Promise<boolean> {
     this.running.clear();
-    return (await this.read(list, Listed)).some(record => record.id === id);
+    return (await this.read(list, Listed)).found.some(record => record.id === id);
   }
 
   /**
@@ -153,14 +154,15 @@ export class OpenHub {
   }
 
   /** By their names. */
-  async rooms(): Promise<AjaxRoom[]> {
-    return this.utils.sortResultsByAny(await this.read(tail`rooms`, AjaxRooms), 'roomName');
+  async rooms(): Promise<Gathered<AjaxRoom[]>> {
+    return (await this.read(tail`rooms`, AjaxRooms)).map(rooms => this.utils.sortResultsByAny(rooms, 'roomName'));
   }
 
   /** By their ids, each with all that it tells. */
   async devices(isWanted: (device: ListedDevice) => boolean = () => true, gradual?: Gradual): Promise<Gathered<AjaxDevice[]>> {
-    const listed = this.utils.sortResultsById((await this.read(tail`devices`, ListedDevices)).filter(isWanted));
-    if (!gradual) return this.details(tail`devices`, listed, AjaxDevice);
+    const { found: all, failure } = await this.read(tail`devices`, ListedDevices);
+    const listed = this.utils.sortResultsById(all.filter(isWanted));
+    if (!gradual) return this.details(tail`devices`, listed, AjaxDevice, { failure });
     const { show, rank } = gradual;
     const known = new Map<string, AjaxDevice>(listed.flatMap(device => (isNamed(device) ? [[device.id, { ...device, isUnread: true }]] : [])));
     const inOrder = () => listed.flatMap(({ id }) => known.get(id) ?? []);
@@ -169,17 +171,14 @@ export class OpenHub {
       show(inOrder());
     };
     show(inOrder());
-    return (await this.details(tail`devices`, listed, AjaxDevice, { found, ...(rank && { rank }) })).map(inOrder);
+    return (await this.details(tail`devices`, listed, AjaxDevice, { failure, found, ...(rank && { rank }) })).map(inOrder);
   }
 
   /** Their names and kinds alone: only a device whose entry in the list lacks one is asked. */
   async deviceNames(): Promise<Gathered<Pick<AjaxDevice, 'id' | 'deviceName' | 'deviceType'>[]>> {
-    const listed = await this.read(tail`devices`, ListedDevices);
-    const others = await this.details(
-      tail`devices`,
-      listed.filter(device => !isNamed(device)),
-      AjaxDevice,
-    );
+    const { found: listed, failure } = await this.read(tail`devices`, ListedDevices);
+    const unnamed = listed.filter(device => !isNamed(device));
+    const others = await this.details(tail`devices`, unnamed, AjaxDevice, { failure });
     return others.map(devices => this.utils.sortResultsById([...listed.filter(isNamed), ...devices]));
   }
 
@@ -187,7 +186,7 @@ export class OpenHub {
     address: Tail,
     listed: readonly Entry[],
     schema: z.ZodMiniType<T>,
-    { found: told, rank = () => 0 }: { found?: (id: string, record: T) => void; rank?: (entry: Entry) => number } = {},
+    { failure, found: told, rank = () => 0 }: { failure?: unknown; found?: (id: string, record: T) => void; rank?: (entry: Entry) => number } = {},
   ): Promise<Gathered<T[]>> {
     const found = new Map<string, T>();
     const failures: unknown[] = [];
@@ -211,7 +210,7 @@ export class OpenHub {
     if (failures.length && !found.size) throw failures[0];
     return new Gathered(
       listed.flatMap(({ id }) => found.get(id) ?? []),
-      failures[0],
+      failures[0] ?? failure,
     );
   }
 

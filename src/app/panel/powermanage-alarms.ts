@@ -1,21 +1,21 @@
 import * as z from 'zod/mini';
 import type { TranslatePipe } from '#core/translate.pipe';
+import { listOf, maybe, text } from '#core/list-of';
 
-const text = z.nullish(z.string());
 const number = z.nullish(z.union([z.number(), z.string()]));
 
 /** What an alarm and a trouble say of the device that reports them: words like "LIVING_ROOM". */
-const device = { zone: number, zone_type: text, device_type: text, location: text, partitions: z.nullish(z.array(z.union([z.number(), z.string()]))) };
+const device = { zone: number, zone_type: text, device_type: text, location: text, partitions: maybe(z.array(z.union([z.number(), z.string()]))) };
 
 /** The alarms that a PowerManage server keeps for a panel. */
-export const TycoAlarms = z.array(z.object({ ...device, evt_id: number, datetime: text, /** Also the key of its text. */ alarm_type: text }));
-export type TycoAlarm = z.infer<typeof TycoAlarms>[number];
+export const TycoAlarms = listOf(z.object({ ...device, evt_id: number, datetime: text, /** Also the key of its text. */ alarm_type: text }));
+export type TycoAlarm = z.infer<typeof TycoAlarms>['found'][number];
 
-export const TycoTroubles = z.array(z.object({ ...device, trouble_type: text }));
+export const TycoTroubles = listOf(z.object({ ...device, trouble_type: text }));
 
 /** One for each camera that filmed an event. */
-export const TycoAlarmPreviews = z.array(z.object({ camera_id: z.union([z.number(), z.string()]), preview_path: text, location: text, timestamp: text }));
-export type TycoAlarmPreview = z.infer<typeof TycoAlarmPreviews>[number];
+export const TycoAlarmPreviews = listOf(z.object({ camera_id: z.union([z.number(), z.string()]), preview_path: text, location: text, timestamp: text }));
+export type TycoAlarmPreview = z.infer<typeof TycoAlarmPreviews>['found'][number];
 
 export const TycoVideoClip = z.object({ path: z.string(), location: text, timestamp: text });
 

@@ -15,15 +15,25 @@ export const reasonOf = (...states: readonly LoadState<unknown>[]): TextKey | un
 @Component({
   selector: 'app-load-failed',
   template: `
-    <div class="blank" [class]="since() ? 'is-warning' : 'is-armed'" [class.in-card]="inCard()" [attr.role]="since() ? 'status' : 'alert'">
-      @if (since(); as time) {
+    <div
+      class="blank"
+      [class]="since() || isOdd() ? 'is-warning' : 'is-armed'"
+      [class.in-card]="inCard()"
+      [attr.role]="since() || isOdd() ? 'status' : 'alert'"
+    >
+      @if (isOdd()) {
+        <ion-icon name="alert-circle" aria-hidden="true" />
+        <span>{{ 'SOME_NOT_SHOWN' | tp }}</span>
+      } @else if (since(); as time) {
         <ion-icon name="time-outline" aria-hidden="true" />
         <span>{{ 'STATE_READ_AT' | tp }} {{ shownBriefly(time) }}</span>
       } @else {
         <ion-icon [name]="icon()" aria-hidden="true" />
         <span>{{ text() ?? (inCard() ? 'SOMETHING_WRONG' : 'FAILED_CONNECT') | tp }}</span>
       }
-      <app-busy-button fill="outline" [busy]="isBusy()" (click)="retry.emit()">{{ action() | tp }}</app-busy-button>
+      @if (!isOdd()) {
+        <app-busy-button fill="outline" [busy]="isBusy()" (click)="retry.emit()">{{ action() | tp }}</app-busy-button>
+      }
     </div>
   `,
   styles: `
@@ -55,6 +65,8 @@ export class LoadFailedComponent {
   readonly action = input<TextKey>('RETRY');
   /** Takes no more than a row. */
   readonly inCard = input(false, { transform: booleanAttribute });
+  /** Some records can't be understood: trying again wouldn't help. */
+  readonly isOdd = input(false, { transform: booleanAttribute });
   /** It is being tried again. */
   readonly isBusy = input(false);
   readonly retry = output();

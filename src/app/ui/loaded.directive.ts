@@ -16,7 +16,7 @@ import {
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { doubtAbout, hasFailed, isOnlyOdd, sinceWhen, type LoadState, type Shown } from '#core/load';
+import { doubtAbout, hasFailed, sinceWhen, type LoadState, type Shown } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import type { IconName } from './icons.ts';
@@ -41,7 +41,11 @@ import { RenewingComponent } from './renewing.component.ts';
         }
       }
       @case ('odd') {
-        <p class="note is-warning" role="status"><ion-icon name="alert-circle" aria-hidden="true" />{{ 'SOME_NOT_SHOWN' | tp }}</p>
+        @if (isInCard) {
+          <app-load-failed inCard isOdd />
+        } @else {
+          <ion-card><app-load-failed inCard isOdd /></ion-card>
+        }
       }
       @case ('incomplete') {
         @if (isInCard) {
@@ -69,9 +73,6 @@ import { RenewingComponent } from './renewing.component.ts';
   styles: `
     :host {
       display: contents;
-    }
-    .note {
-      margin: 12px 16px;
     }
   `,
   imports: [IonCard, IonIcon, IonSpinner, LoadFailedComponent, NgTemplateOutlet, RenewingComponent, TranslatePipe],
@@ -128,7 +129,7 @@ export class LoadedDirective<T> implements OnInit {
     if (main?.status === 'loading' || (hasNothing && states.some(({ status }) => status === 'loading'))) return 'loading';
     const doubt = this.doubt();
     if (!doubt) return hasNothing && this.appLoadedNone() ? 'none' : 'shown';
-    if (states.every(state => !hasFailed(state) || isOnlyOdd(state))) return 'odd';
+    if (doubt === 'odd') return 'odd';
     if (hasNothing) return doubt === 'unknown' ? 'failed' : 'loading';
     return doubt === 'renewing' ? 'renewing' : 'incomplete';
   });

@@ -240,8 +240,8 @@ it('knows which partitions and zones of a PowerManage panel there are, also with
   const replies = { getPanelInfoTyco: { partitions: [partition(-1), partition(1)] }, getDevicesTyco: [{ device_number: 7, name: null, subtype: 'CONTACT' }] };
   const sdk = { getPanelInfoTyco: async () => replies.getPanelInfoTyco, getDevicesTyco: async () => replies.getDevicesTyco };
   const from = { sdk, ask: (call: (panel: object) => unknown) => call({ type: 'tyco' }) } as never;
-  expect(await ELEMENT_SOURCES.partitions.read(from)).toEqual([partition(1)]);
+  expect(await ELEMENT_SOURCES.partitions.read(from)).toMatchObject({ found: [partition(1)] });
   replies.getPanelInfoTyco.partitions.pop();
-  expect(await ELEMENT_SOURCES.partitions.read(from)).toEqual([partition(-1)]);
-  expect(await ELEMENT_SOURCES.tycoZones.read(from)).toEqual([{ id: 7, name: 'Door sensor 7', typeId: 'CONTACT' }]);
+  expect(await ELEMENT_SOURCES.partitions.read(from)).toMatchObject({ found: [partition(-1)] });
+  expect(await ELEMENT_SOURCES.tycoZones.read(from)).toMatchObject({ found: [{ id: 7, name: 'Door sensor 7', typeId: 'CONTACT' }] });
 });

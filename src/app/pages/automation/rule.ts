@@ -1,9 +1,9 @@
 import { IANAZone } from 'luxon';
 import * as z from 'zod/mini';
+import { text } from '#core/list-of';
 
 // The documents that the home's rules engine reads: each name and each fixed word in them binds.
 
-const text = z.nullish(z.string());
 const id = z.union([z.string(), z.number()]);
 const timezone = z.string().check(z.refine(name => IANAZone.isValidZone(name)));
 /** 0 is Sunday. */

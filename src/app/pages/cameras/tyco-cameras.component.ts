@@ -21,7 +21,7 @@ import { PageFrameComponent } from '#ui/page-frame.component';
 
 const Camera = z.object({
   zone: z.union([z.number(), z.string()]),
-  location: maybe(text),
+  location: text,
   preview_path: maybe(z.string()),
   timestamp: maybe(z.string()),
 });

@@ -13,6 +13,7 @@ import { OpenHub } from '#panel/open-hub';
 import { whileDisarmed } from '#panel/while-disarmed';
 import { DottedPipe } from '#ui/dotted.pipe';
 import { HoldDirective } from '#ui/hold.directive';
+import { LoadFailedComponent } from '#ui/load-failed.component';
 import { Areas } from './areas.service.ts';
 import { LOOKS, type ArmState } from './arm-state.ts';
 import { Arming } from './arming.service.ts';
@@ -26,7 +27,7 @@ import { NIGHT, type Area, type Order, type Room } from './panel-areas.ts';
   selector: 'app-arm-controls',
   templateUrl: './arm-controls.component.html',
   styleUrl: './arm-controls.component.css',
-  imports: [DottedPipe, HoldDirective, IonButton, IonCard, IonChip, IonIcon, IonSpinner, TranslatePipe],
+  imports: [DottedPipe, HoldDirective, IonButton, IonCard, IonChip, IonIcon, IonSpinner, LoadFailedComponent, TranslatePipe],
 })
 export class ArmControlsComponent {
   protected readonly areas = inject(Areas);

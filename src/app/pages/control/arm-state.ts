@@ -6,14 +6,14 @@ export type ArmState = 'armed' | 'stay' | 'disarmed' | 'panic';
 
 // Each vendor's words for it. A word that no rule knows tells nothing: then the state isn't known.
 
-export function stateOfCrow({ state, panic_alarm }: { state: string; panic_alarm?: boolean | null | undefined }): ArmState | undefined {
+export function stateOfCrow({ state = '', panic_alarm }: { state?: string | undefined; panic_alarm?: boolean | null | undefined }): ArmState | undefined {
   if (panic_alarm !== false) return 'panic';
   if (state.includes('stay')) return 'stay';
   if (['arm in progress', 'arm', 'armed'].includes(state)) return 'armed';
   return state.includes('disarm') ? 'disarmed' : undefined;
 }
 
-export function stateOfPowerManage(word: string): ArmState | undefined {
+export function stateOfPowerManage(word = ''): ArmState | undefined {
   const state = word.toLowerCase();
   if (state.includes('home')) return 'stay';
   if (state.includes('entrydelay') || state.includes('away')) return 'armed';
@@ -21,7 +21,7 @@ export function stateOfPowerManage(word: string): ArmState | undefined {
 }
 
 /** The area counts as armed, but the panel still waits for people to leave. */
-export const isLeaving = (word: string): boolean => /in progress|exitdelay/i.test(word);
+export const isLeaving = (word = ''): boolean => /in progress|exitdelay/i.test(word);
 
 const HUB_WORDS: Partial<Record<string, ArmState>> = { DISARMED: 'disarmed', ARMED: 'armed', NIGHT_MODE: 'stay' };
 

@@ -19,15 +19,16 @@ export class HubAreas implements PanelAreas {
     const hub = await this.hub.hub();
     const connection = isLostHub(hub) && { isConnected: false };
     if (hub.groupsEnabled) {
-      const groups = await this.hub.read(tail`groups`, AjaxGroups);
+      const { found: groups, failure } = await this.hub.read(tail`groups`, AjaxGroups);
       return {
         ...connection,
+        isIncomplete: !!failure,
         areas: groups.map(({ id, groupName, state }) => ({ id, name: groupName, state: stateOfGroup(state ?? '', hub.state) })),
         isNightModeOn: isNightModeOn(hub.state),
       };
     }
     if (all || !this.rooms) {
-      this.rooms = (await this.hub.rooms()).map(({ id, roomName }) => ({ id, name: roomName }));
+      this.rooms = (await this.hub.rooms()).found.map(({ id, roomName }) => ({ id, name: roomName }));
     }
     return { ...connection, areas: [{ id: HUB, name: '', state: stateOfHub(hub.state) }], rooms: this.rooms };
   }

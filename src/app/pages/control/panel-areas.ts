@@ -20,6 +20,8 @@ export interface Area {
 
 export interface PanelState {
   areas: readonly Area[];
+  /** There are more, which can't be understood. */
+  isIncomplete?: boolean;
   /** Of a hub without groups, which is armed as a whole: they only lead to their devices. */
   rooms?: readonly Room[];
   /** Of a hub with groups, where it is a switch of its own. */

@@ -7,10 +7,10 @@ export const MessageRecord = stored({
   customers: z.catch(texts, []),
   state: word,
   /** ISO time. */
-  date: maybe(z.object({ added: maybe(text) })),
-  subject: maybe(text),
-  message: maybe(text),
+  date: maybe(z.object({ added: text })),
+  subject: text,
+  message: text,
   severity: maybe(z.enum(['info', 'warning', 'alert'])),
   /** The sender; `type` names the collection that it stands in. */
-  parent: maybe(z.object({ type: maybe(text), id: maybe(text) })),
+  parent: maybe(z.object({ type: text, id: text })),
 });

@@ -57,7 +57,7 @@ export class NexaAccounts {
     const password = await this.encryption.decrypt(encrypted);
     if (!password || (await this.nexa.authToNexa(email, password)) === 'refused') return { is: 'refused', ...known };
     const token = tokenOf(email, password);
-    return { is: 'open', ...known, email, password, token, bridges: await this.nexa.getConnectedBridges(token) };
+    return { is: 'open', ...known, email, password, token, bridges: (await this.nexa.getConnectedBridges(token)).found };
   }
 
   /** The system's record, again after each change; undefined for who has left the home. */

@@ -3,7 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter, merge } from 'rxjs';
 import { carryOutOnce } from '#core/carry-out-once';
 import { changesIn } from '#core/changes';
-import { load, part, valueOf, type Load, type Shown } from '#core/load';
+import { Gathered, load, part, type Load, type Shown, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import type { SystemRecord } from '#core/records';
 import type { TextKey } from '#core/translate.service';
@@ -66,7 +66,7 @@ export class NexaHome {
   private readonly roomReading: Load<OfBridge<{ rooms: readonly NexaRoom[] }>> = load(
     async () => {
       const { place } = this;
-      return { bridgeId: place.bridgeId, rooms: await this.nexa.getRooms(place) };
+      return (await this.nexa.getRooms(place)).map(rooms => ({ bridgeId: place.bridgeId, rooms }));
     },
     this.onError,
     { afterNews: 'stays' },
@@ -74,7 +74,7 @@ export class NexaHome {
   private readonly nodeReading: Load<OfBridge<Devices>> = load(
     async () => {
       const { place } = this;
-      return { bridgeId: place.bridgeId, ...(await this.readNodes(place)) };
+      return (await this.readNodes(place)).map(devices => ({ bridgeId: place.bridgeId, ...devices }));
     },
     this.onError,
     { afterNews: 'stays' },
@@ -214,12 +214,12 @@ export class NexaHome {
     }, BURST);
   }
 
-  private async readNodes(place: BridgePlace): Promise<Devices> {
+  private async readNodes(place: BridgePlace): Promise<Gathered<Devices>> {
     try {
-      return { nodes: await this.nexa.getNodes(place) };
+      return (await this.nexa.getNodes(place)).map(nodes => ({ nodes }));
     } catch (error) {
       this.onError(error);
-      return { problem: isBridgeAway(error) ? 'CLOUD_NOT_CONNECTED' : 'FAILED_CONNECT' };
+      return new Gathered<Devices>({ problem: isBridgeAway(error) ? 'CLOUD_NOT_CONNECTED' : 'FAILED_CONNECT' });
     }
   }
 
@@ -264,13 +264,13 @@ export class NexaHome {
     this.changeRooms(rooms => rooms.map(room => (room.id === id ? { ...room, name, ...changes } : room)));
   }
 
-  readPictures(): Promise<NexaRoomPicture[]> {
-    return this.nexa.getRoomPictures(this.place.token);
+  async readPictures(): Promise<NexaRoomPicture[]> {
+    return (await this.nexa.getRoomPictures(this.place.token)).found;
   }
 
   /** As the bridge has them now. */
-  readRooms(): Promise<NexaRoom[]> {
-    return this.nexa.getRooms(this.place);
+  async readRooms(): Promise<NexaRoom[]> {
+    return (await this.nexa.getRooms(this.place)).found;
   }
 
   async createRoom(name: string, backURL: string | undefined): Promise<void> {
@@ -300,7 +300,7 @@ export class NexaHome {
 
   /** Asks the bridge. */
   async hasNode(id: string): Promise<boolean> {
-    return (await this.nexa.getNodes(this.place)).some(node => node.id === id);
+    return (await this.nexa.getNodes(this.place)).found.some(node => node.id === id);
   }
 
   async zwave(run: 'include' | 'exclude', step: 'start' | 'stop'): Promise<void> {

@@ -58,12 +58,11 @@ export class OutputsPage {
     void this.reading.run();
   }
 
-  private async read(): Promise<Output[] | Gathered<Output[]>> {
+  private async read(): Promise<Gathered<Output[]>> {
     this.isHub.set((await this.current.read()).type === 'ajax');
-    if (this.isHub()) return [];
+    if (this.isHub()) return new Gathered([]);
     const withWish = (output: Output) => ({ ...output, isOn: this.wishes.get(output.id)?.isOn ?? output.isOn });
-    const read = await this.outputs.list();
-    return read instanceof Gathered ? read.map(outputs => outputs.map(withWish)) : read.map(withWish);
+    return (await this.outputs.list()).map(outputs => outputs.map(withWish));
   }
 
   protected detailsOf(output: Output): string {

@@ -31,7 +31,7 @@ export class PhotoRightsPage implements OnInit {
   readonly user = input.required<AjaxHubUser>();
 
   protected readonly hubReading = loadOfHub(() => this.hub.hub());
-  protected readonly devices = loadOfHub(async () => (await this.hub.read(tail`devices`, ListedDevices)).filter(isCamera));
+  protected readonly devices = loadOfHub(async () => (await this.hub.read(tail`devices`, ListedDevices)).map(devices => devices.filter(isCamera)));
   protected readonly person = loadOfHub(() => this.hub.read(tail`users/${this.user().id}`, AjaxHubUser));
 
   protected readonly isAllowed = computed(() => {

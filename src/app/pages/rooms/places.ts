@@ -33,7 +33,7 @@ const ofGroup = ({ id, groupName }: AjaxGroup): Place => ({ id, name: groupName 
 
 export const ROOM: PlaceKind = {
   texts: { add: 'ADD_ROOM', edit: 'EDIT_ROOM', name: 'ROOM_NAME', info: 'ROOM_SETTINGS_INFO', delete: 'DELETE_ROOM' },
-  list: async hub => (await hub.read(tail`rooms`, AjaxRooms)).map(ofRoom),
+  list: async hub => (await hub.read(tail`rooms`, AjaxRooms)).found.map(ofRoom),
   async create(hub, roomName) {
     const { data } = AjaxRoom.safeParse(await hub.order('roomCreate', { roomName }));
     return data && ofRoom(data);
@@ -46,7 +46,7 @@ export const ROOM: PlaceKind = {
 
 export const GROUP: PlaceKind = {
   texts: { add: 'ADD_GROUP', edit: 'EDIT_GROUP', name: 'GROUP_NAME', info: 'GROUP_SETTINGS_INFO', delete: 'DELETE_GROUP' },
-  list: async hub => (await hub.read(tail`groups`, AjaxGroups)).map(ofGroup),
+  list: async hub => (await hub.read(tail`groups`, AjaxGroups)).found.map(ofGroup),
   async create(hub, groupName) {
     const { data } = AjaxGroup.safeParse(await hub.order('groupCreate', { groupName }));
     return data && ofGroup(data);

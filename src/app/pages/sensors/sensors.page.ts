@@ -11,7 +11,7 @@ import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { debounceTime, fromEvent } from 'rxjs';
 import Swiper from 'swiper';
 import { Choices } from '#core/choices';
-import { load } from '#core/load';
+import { load, type Gathered } from '#core/load';
 import { oneAtATime } from '#core/one-at-a-time';
 import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -88,7 +88,7 @@ export class SensorsPage implements ViewWillEnter {
 
   protected readonly reload = (): Promise<void> => this.sensors.run();
 
-  private async read(): Promise<SensorKind[]> {
+  private async read(): Promise<Gathered<SensorKind[]>> {
     const panel = await this.current.read();
     const kinds = await this.service.kinds(panel);
     this.panel.set(panel);

@@ -18,7 +18,7 @@ beforeEach(() => {
 
 const listed = async (panel: OpenPanel) =>
   Object.fromEntries(
-    (await sensors.kinds(panel)).map(({ label, sensors }) => [label, sensors.map(({ id, name, interface_id }) => `${id} ${name} ${interface_id}`)]),
+    (await sensors.kinds(panel)).found.map(({ label, sensors }) => [label, sensors.map(({ id, name, interface_id }) => `${id} ${name} ${interface_id}`)]),
   );
 
 it('sorts the zones of a Crow panel by what they measure', async () => {
@@ -75,7 +75,7 @@ it('reads the values of all kinds, the oldest first', async () => {
     measured('2026-03-14T06:00:00Z', -512),
   ]);
   const [interval] = INTERVALS.crow.all;
-  const series = await Promise.all((await sensors.kinds(CROW)).map(kind => sensors.series(CROW, kind, kind.sensors[0]!, interval!)));
+  const series = await Promise.all((await sensors.kinds(CROW)).found.map(kind => sensors.series(CROW, kind, kind.sensors[0]!, interval!)));
   expect(series.map(points => points?.map(({ value }) => value))).toEqual([
     [-5.12, 21.5],
     [41.2, 41.2, 41.2],
@@ -95,7 +95,7 @@ it('reads the values of all kinds, the oldest first', async () => {
 
 it('takes the times of PowerManage as UTC, and tells no record from a failure', async () => {
   sdk.getDevicesTyco.mockResolvedValue([{ id: 7, device_number: 3, name: 'Porch', traits: { meteo_info: { temperature: { value: 20 } } } }]);
-  const [kind] = await sensors.kinds(POWERMANAGE);
+  const [kind] = (await sensors.kinds(POWERMANAGE)).found;
   const read = () => sensors.series(POWERMANAGE, kind!, kind!.sensors[0]!, INTERVALS.tyco.all[1]!);
   sdk.getMeteoTyco.mockResolvedValueOnce([{ temperature: [{ date: '2026-03-14 06:42:10', value: 21.5 }] }]);
   expect(await read()).toEqual([{ time: new Date('2026-03-14T06:42:10Z'), value: 21.5 }]);

@@ -7,6 +7,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import * as z from 'zod/mini';
 import { InvitationService } from '#core/invitation.service';
+import { flag, number, text } from '#core/list-of';
 import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { buildPanelKey } from '#core/panel-key';
@@ -28,9 +29,6 @@ import { SERVER_STATUS, type ServerStatus } from './tyco-status.ts';
 /** Milliseconds in which people read that the name has changed. */
 const READ = 1500;
 
-const text = z.nullish(z.string());
-const number = z.nullish(z.number());
-const flag = z.nullish(z.boolean());
 const Info = z.object({
   manufacturer: text,
   model: text,

@@ -13,7 +13,8 @@ import { SdkService } from '#sdk/sdk.service';
 import type { HubEntry } from './panel-list-entry.ts';
 import { VendorAccess } from './vendor-access.ts';
 
-const HubUser = z.looseObject({ hubBindingRole: z.enum(['MASTER', 'USER', 'PRO']) });
+/** Whose role nobody knows gets no administrator's rights. */
+const HubUser = z.looseObject({ hubBindingRole: z.catch(z.enum(['MASTER', 'USER', 'PRO']), 'USER') });
 
 /** Opens a hub: asks its cloud what the user may do there. */
 @Injectable()

@@ -63,7 +63,7 @@ export class TroublesPage implements ViewWillEnter {
       try {
         await this.carryOut(
           () => this.service.reset(),
-          async () => !(await this.service.list('panel')).some(({ canReset }) => canReset),
+          async () => !(await this.service.list('panel')).found.some(({ canReset }) => canReset),
         );
       } catch (error) {
         await this.current.failed(error);

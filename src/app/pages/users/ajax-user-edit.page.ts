@@ -110,7 +110,7 @@ export class AjaxUserEditPage {
             await this.hub.order('unbindUserFromHub', { boundUserId: id });
             return true;
           },
-          async () => !(await this.hub.read(tail`users`, Listed)).some(user => user.id === id),
+          async () => !(await this.hub.read(tail`users`, Listed)).found.some(user => user.id === id),
         );
         if (system) await this.invService.removeMember(system.id, { ajaxUID: id });
         this.logger.showToast(this.tp.transform(this.pro() ? 'INSTALLER_DELETED' : 'USER_DELETED'), 2000);

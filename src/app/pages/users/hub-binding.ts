@@ -67,6 +67,6 @@ export class HubBinding {
   }
 
   private async users(): Promise<string[]> {
-    return (await this.hub.read(tail`users`, Listed)).map(({ id }) => id);
+    return (await this.hub.read(tail`users`, Listed)).found.map(({ id }) => id);
   }
 }

@@ -68,7 +68,7 @@ export class UserEditPage implements OnInit {
 
   protected readonly work = this.own.finishes(oneAtATime<'delete'>());
   private readonly make = makeOnce({
-    list: () => this.users.list(),
+    list: async () => (await this.users.list()).found,
     make: ({ ownUserCode, fields }: Wanted) => this.users.add(ownUserCode, { ...fields, remote: true }),
     isFrom: ({ name }, { fields }) => name === fields.name,
     bring: async (user: CrowPanelUser, { ownUserCode, fields }) => {
@@ -79,7 +79,7 @@ export class UserEditPage implements OnInit {
   private readonly carryOut = carryOutOnce();
   private readonly whileThere = whileThere(
     this.own,
-    async () => (await this.users.list()).some(({ id }) => id === this.user()?.id),
+    () => this.users.has(this.user()?.id),
     () => 'CHANGED',
   );
   /** What the form showed of a present user, and then what each try sent that the panel may have taken. */
@@ -221,7 +221,7 @@ export class UserEditPage implements OnInit {
             await this.users.delete(user, ownUserCode.value);
             return true;
           },
-          async () => !(await this.users.list()).some(({ id }) => id === user.id),
+          async () => !(await this.users.has(user.id)),
         );
         const removed = system && (await this.invService.removeMember(system.id, { crowId: user.id }));
         this.tell('USER_DELETED', 2000);

@@ -88,7 +88,7 @@ export class TycoDevicesComponent implements OnInit {
   protected async edit(device: TycoDevice): Promise<void> {
     const panel = this.panel();
     const rename = (name: string) => this.service.rename(panel, device, name);
-    const currentName = async () => (await this.service.list(panel)).find(({ id }) => id === device.id)?.name;
+    const currentName = async () => (await this.service.list(panel)).found.find(({ id }) => id === device.id)?.name;
     const picture = this.pictureOf(device);
     const texts = { heading: 'EDIT_DEVICE', label: 'DEVICE_NAME', failed: 'SOMETHING_WRONG' } as const;
     if (await this.actions.rename(device, { ...texts, name: device.name ?? '', picture, currentName, rename })) await this.reload();

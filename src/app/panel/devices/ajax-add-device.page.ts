@@ -46,7 +46,7 @@ export class AjaxAddDevicePage implements OnInit {
   readonly rooms = input.required<Load<AjaxRoom[]>>();
 
   /** None when the hub is armed as a whole. */
-  protected readonly groups = loadOfHub(async (): Promise<readonly AjaxGroup[]> => {
+  protected readonly groups = loadOfHub<readonly AjaxGroup[]>(async () => {
     const { groupsEnabled } = this.hub.rights.hub.value() ?? (await this.hub.hub());
     return groupsEnabled ? this.hub.read(tail`groups`, AjaxGroups) : [];
   });
@@ -109,7 +109,7 @@ export class AjaxAddDevicePage implements OnInit {
   /** Devices answer only while they are being switched on, so this takes its time, and the answer may be lost meanwhile. */
   private async link(): Promise<Pick<AjaxDevice, 'deviceName'>> {
     const { deviceName, deviceId } = this.form.getRawValue();
-    const list = () => this.hub.read(tail`devices`, ListedDevices);
+    const list = async () => (await this.hub.read(tail`devices`, ListedDevices)).found;
     const known = (this.known ??= new Set((await list()).map(({ id }) => id)));
     this.tried.add(deviceName);
     return this.carryOut(

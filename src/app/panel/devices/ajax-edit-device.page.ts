@@ -45,7 +45,7 @@ export class AjaxEditDevicePage implements OnInit {
 
   /** Only these devices serve a group. */
   private readonly servesGroup = computed(() => [isSiren, isRangeExtender, isKeypad].some(isOne => isOne(this.device())));
-  protected readonly groups = loadOfHub(async (): Promise<readonly AjaxGroup[]> => (this.servesGroup() ? this.hub.read(tail`groups`, AjaxGroups) : []));
+  protected readonly groups = loadOfHub<readonly AjaxGroup[]>(async () => (this.servesGroup() ? this.hub.read(tail`groups`, AjaxGroups) : []));
   protected readonly hasBegun = signal(false);
 
   private readonly latest = latestOf(this.devices, this.device);

@@ -12,7 +12,7 @@ const look = ({ icon }: PanelEvent) => `${icon.name.replace(/-sharp$/, '')} ${ic
 
 describe('an event of a Crow panel', () => {
   const crow = (cid: number, text = 'House armed by Anna Berg') =>
-    CrowEvents.parse({ results: [{ id: 9, cid, text, created: '2026-03-14T07:42:10+05:30' }] }).results.map(fromCrow)[0]!;
+    CrowEvents.parse({ results: [{ id: 9, cid, text, created: '2026-03-14T07:42:10+05:30' }] }).results.found.map(fromCrow)[0]!;
 
   it.each([
     ['armed', 3401, 'lock-closed danger'],
@@ -43,7 +43,7 @@ describe('an event of a PowerManage panel', () => {
     appointment: 'Anna Berg 2',
     datetime: '2026-03-14 07:42:10',
   };
-  const powerManage = (changes: object) => PowerManageEvents.parse([{ ...record, ...changes }]).map(event => fromPowerManage(event, 'Area'))[0]!;
+  const powerManage = (changes: object) => PowerManageEvents.parse([{ ...record, ...changes }]).found.map(event => fromPowerManage(event, 'Area'))[0]!;
 
   it('is shown with what happened, where and who did it', () => {
     expect(powerManage({ video: false, zone: null })).toEqual({
@@ -68,7 +68,7 @@ describe('an event of a PowerManage panel', () => {
 describe("an event of a hub's log", () => {
   const record = { timestamp: 1773474130000, sourceObjectName: 'Hall', sourceObjectType: 'USER', sourceObjectId: 'A1', sourceRoomName: ' ' };
   const hub = (event: object, isLog = true) =>
-    HubEvents.parse([{ ...record, ...event }]).map(parsed => fromHub(parsed, TestBed.inject(TranslatePipe), isLog))[0]!;
+    HubEvents.parse([{ ...record, ...event }]).found.map(parsed => fromHub(parsed, TestBed.inject(TranslatePipe), isLog))[0]!;
 
   beforeEach(() => TestBed.configureTestingModule({ providers: frame() }));
 

@@ -46,7 +46,7 @@ describe('the log of a hub', () => {
     ['more than a page of events', 45],
   ])('comes page by page without gap or repeat, whatever is added meanwhile: %s', async (_, added) => {
     happen(50);
-    let log = await service.log();
+    let log = (await service.log()).found;
     expect(doors(log)).toEqual(countdown(50, 30));
     happen(added);
     log = await log.more!();
@@ -60,10 +60,10 @@ describe('the log of a hub', () => {
     ['begins anew after more than a page', 25, countdown(75, 55)],
   ])('that people have made longer %s', async (_, added, shown) => {
     happen(50);
-    let log = await (await service.log()).more!();
+    let log = await (await service.log()).found.more!();
     log = await log.more!();
     happen(added);
-    log = await service.log(log);
+    log = (await service.log(log)).found;
     expect(doors(log)).toEqual(shown);
     while (log.more) log = await log.more();
     expect(doors(log)).toEqual(countdown(50 + added));
@@ -71,7 +71,7 @@ describe('the log of a hub', () => {
 
   it('asks for the same page again after a failure', async () => {
     happen(25);
-    const log = await service.log();
+    const log = (await service.log()).found;
     sdk.getHubInfo.mockRejectedValueOnce(new HttpFailure('No connection', 0));
     await expect(log.more!()).rejects.toThrow('No connection');
     expect(doors(await log.more!())).toEqual(countdown(25));
@@ -79,19 +79,19 @@ describe('the log of a hub', () => {
 
   it('ends after a page that is not full', async () => {
     happen(40);
-    const log = await (await service.log()).more!();
+    const log = await (await service.log()).found.more!();
     expect(doors(log)).toHaveLength(40);
     expect((await log.more!()).more).toBeUndefined();
     entries.length = 19;
-    expect((await service.log()).more).toBeUndefined();
+    expect((await service.log()).found.more).toBeUndefined();
   });
 });
 
 it('reads as many events of a Crow panel as are wanted, and 70 for the log', async () => {
   await open('Home-crow-aabbcc');
   sdk.getEvents.mockResolvedValue({ count: 150, results: [{ cid: 3401, text: 'House armed by Anna Berg', created: '2026-03-14T07:42:10Z' }] });
-  expect(await service.latest(10)).toHaveLength(1);
-  expect(await service.log()).toEqual({ events: [expect.objectContaining({ text: 'House armed by Anna Berg' })] });
+  expect((await service.latest(10)).found).toHaveLength(1);
+  expect((await service.log()).found).toEqual({ events: [expect.objectContaining({ text: 'House armed by Anna Berg' })] });
   const panel = { token: 'crow', control_panel_mac: 'aabbcc', page: 1 };
   expect(sdk.getEvents.mock.calls).toEqual([[{ ...panel, pageSize: 10 }], [{ ...panel, pageSize: 70 }]]);
 });
@@ -101,7 +101,7 @@ it("turns PowerManage's list round, and asks for it in the user's language", asy
   TestBed.inject(TranslateService).selectedLanguage.set('se');
   const event = (type_id: number, description: string) => ({ event: type_id, type_id, label: 'NONE', description, datetime: '2026-03-14 07:42:10' });
   sdk.getEventsTyco.mockResolvedValue([event(86, 'Larmat'), event(89, 'Avlarmat')]);
-  expect((await service.latest(1)).map(({ text }) => text)).toEqual(['Avlarmat', 'Larmat']);
+  expect((await service.latest(1)).found.map(({ text }) => text)).toEqual(['Avlarmat', 'Larmat']);
   expect(sdk.getEventsTyco.mock.lastCall).toEqual([
     { uToken: 'user', sToken: 'session', url: 'pm.example.com', apiVersion: 9, panelSerial: '123456', body: { lang: 'sv' } },
   ]);

@@ -1,4 +1,5 @@
 import * as z from 'zod/mini';
+import { anyText, flag, listOf, maybe, anyNumber, text } from '#core/list-of';
 import { powerManageTime } from '#core/server-time';
 import { icon, OTHER, type EventIcon, type PanelEvent } from './panel-event.ts';
 
@@ -26,31 +27,31 @@ const ICONS: Partial<Record<number, EventIcon>> = {
 };
 
 /** Oldest first. */
-export const PowerManageEvents = z.array(
+export const PowerManageEvents = listOf(
   z.object({
-    event: z.number(),
-    type_id: z.number(),
+    event: maybe(anyNumber),
+    type_id: maybe(anyNumber),
     /** "NONE" when it is neither about arming nor an alarm. */
-    label: z.nullish(z.string()),
-    description: z.nullish(z.string()),
-    partitions: z.nullish(z.union([z.array(z.union([z.number(), z.string()])), z.number(), z.string()])),
-    appointment: z.nullish(z.string()),
+    label: text,
+    description: text,
+    partitions: maybe(z.union([z.array(anyText), anyText])),
+    appointment: text,
     datetime: z.string(),
-    zone: z.nullish(z.union([z.number(), z.string()])),
-    video: z.nullish(z.boolean()),
+    zone: maybe(z.union([z.number(), z.string()])),
+    video: flag,
   }),
 );
-type PowerManageEvent = z.infer<typeof PowerManageEvents>[number];
+type PowerManageEvent = z.infer<typeof PowerManageEvents>['found'][number];
 
 /** `area` is the word for it in the user's language. */
 export function fromPowerManage(record: PowerManageEvent, area: string): PanelEvent {
   const { event, type_id, label, description, partitions, appointment, datetime, zone, video } = record;
   const where = partitions?.toString();
   return {
-    icon: ICONS[type_id] ?? OTHER,
+    icon: ICONS[type_id ?? 0] ?? OTHER,
     text: [description, where && ` ${area} ${where}`, appointment].filter(Boolean).join(' · ').trim(),
     created: powerManageTime(datetime),
     ...(label && label !== 'NONE' && { actor: (appointment ?? '').trim().split(/\s+/).slice(0, 2).join(' ') }),
-    ...(video && { video, event, ...(zone && { zone }) }),
+    ...(video && event !== undefined && { video, event, ...(zone && { zone }) }),
   };
 }

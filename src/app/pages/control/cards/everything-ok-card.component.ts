@@ -24,7 +24,13 @@ import { PanelWarnings } from './panel-warnings.ts';
           <ion-item lines="none"><ion-spinner name="dots" [attr.aria-label]="'PLEASE_WAIT' | tp" /></ion-item>
         } @else {
           <h2 class="card-title"><ion-icon name="warning" aria-hidden="true" />{{ 'ALARMS' | tp }}&nbsp;· {{ 'TROUBLES' | tp }}</h2>
-          <app-load-failed inCard [since]="warnings.since()" [isBusy]="warnings.doubt() === 'retrying'" (retry)="warnings.read()" />
+          <app-load-failed
+            inCard
+            [since]="warnings.since()"
+            [isOdd]="warnings.doubt() === 'odd'"
+            [isBusy]="warnings.doubt() === 'retrying'"
+            (retry)="warnings.read()"
+          />
         }
       </ion-card>
     } @else if (isAwaited()) {

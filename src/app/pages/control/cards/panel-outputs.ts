@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { leavesDoubt } from '#core/failure-text';
-import { load, valueOf, type Gathered } from '#core/load';
+import { Gathered, load, valueOf } from '#core/load';
 import { Outputs, type Output } from '#panel/outputs';
 import { ControlContext } from '../control-context.ts';
 import { LatestEvents } from './latest-events.ts';
@@ -56,7 +56,7 @@ export class PanelOutputs {
   }
 
   /** Those of a PowerManage panel have a page of their own. */
-  private async read(): Promise<Output[] | Gathered<Output[]>> {
-    return (await this.context.current()).type === 'tyco' ? [] : this.outputs.list();
+  private async read(): Promise<Gathered<Output[]>> {
+    return (await this.context.current()).type === 'tyco' ? new Gathered([]) : this.outputs.list();
   }
 }

@@ -22,7 +22,7 @@ const OUTSIDE_TEMPERATURE = 65;
 
 /** Where a zone's measurements are read; undefined for zones that measure nothing. */
 export const interfaceOf = ({ type, dect_id }: Zone): number | undefined =>
-  CROW_UNITS[dect_id?.unit_type ?? 0] ?? ([CrowInterface.airQuality, OUTSIDE_TEMPERATURE].includes(type) ? type : undefined);
+  CROW_UNITS[dect_id?.unit_type ?? 0] ?? ([CrowInterface.airQuality, OUTSIDE_TEMPERATURE].includes(type ?? 0) ? type : undefined);
 
 const QUALITIES: readonly (readonly [upTo: number, AirQuality])[] = [
   [50, { text: 'GOOD', color: 'success' }],
@@ -36,7 +36,7 @@ const QUALITIES: readonly (readonly [upTo: number, AirQuality])[] = [
 /** The US index. Undefined when the sensor has no value yet: it then tells one below 0. */
 const airQualityOf = (value: number): AirQuality | undefined => (value < 0 ? undefined : QUALITIES.find(([upTo]) => value <= upTo)?.[1]);
 
-export function fromCrow(name: string, measurement: CrowMeasurement | undefined): SensorValue {
+export function fromCrow(name = '', measurement: CrowMeasurement | undefined): SensorValue {
   const { temperature, humidity, air_pressure, gas_value } = measurement ?? {};
   const texts = new Map([
     [CrowInterface.temperature, hundredths(temperature, '°C')],

@@ -41,6 +41,6 @@ export class ZoneAlertsCardComponent {
     const state = this.zones.state();
     if (state.status !== 'ready') return undefined;
     const active = state.value.filter(zone => zone.state === true);
-    return ALERTS.flatMap(([types, text]) => active.filter(({ type }) => types.includes(type)).map(({ id, name }) => ({ id, name, text })));
+    return ALERTS.flatMap(([types, text]) => active.filter(({ type }) => types.includes(type ?? 0)).map(({ id, name }) => ({ id, name, text })));
   });
 }
