@@ -20,6 +20,7 @@ let groups: object[] | Error;
 let page: HTMLElement;
 const closed = vi.fn();
 const linkDeviceAjax = vi.fn<(sent: { body: object }) => Promise<unknown>>();
+const updateDeviceAjax = vi.fn<(sent: { body: object }) => Promise<unknown>>();
 
 const getHubInfo = async ({ body: { more } }: Sent): Promise<unknown> => {
   if (!more) return { state: 'DISARMED', groupsEnabled: true };
@@ -40,7 +41,7 @@ class ListPage {
 }
 
 async function enter(name = 'Garage', id = '5E90A3'): Promise<void> {
-  page = await enterPage(ListPage, { providers: [{ provide: SdkService, useValue: { getHubInfo, linkDeviceAjax } }, inModal(closed)] });
+  page = await enterPage(ListPage, { providers: [{ provide: SdkService, useValue: { getHubInfo, linkDeviceAjax, updateDeviceAjax } }, inModal(closed)] });
   await type(page, 'ion-input', name);
   await type(page, 'ion-input:nth-of-type(2)', id);
 }
@@ -53,6 +54,7 @@ beforeEach(() => {
   groups = [{ id: '8', groupName: 'Indoors' }];
   closed.mockReset();
   linkDeviceAjax.mockReset().mockResolvedValue(undefined);
+  updateDeviceAjax.mockReset().mockResolvedValue(undefined);
 });
 
 it.each([
@@ -99,5 +101,17 @@ it('what was typed stays when the device is not found; a device that joined coun
     throw new HttpFailure('Refused', 409, { message: 'Device was already linked' });
   });
   await add();
-  expect(closed).toHaveBeenCalledWith(expect.objectContaining({ id: 'new', deviceName: 'Garage' }));
+  expect(closed).toHaveBeenCalledWith(expect.objectContaining({ deviceName: 'Garage' }));
+});
+
+it('a device that joined though nobody heard of it gets what the form says by then', async () => {
+  await enter();
+  linkDeviceAjax.mockRejectedValueOnce(offline);
+  await add();
+  names['new'] = 'Garage';
+  await type(page, 'ion-input', 'Shed');
+  await add();
+  expect(linkDeviceAjax).toHaveBeenCalledTimes(1);
+  expect(updateDeviceAjax.mock.lastCall![0].body).toMatchObject({ deviceId: 'new', device: { deviceName: 'Shed', roomId: '1', groupId: '8' } });
+  expect(closed).toHaveBeenCalledWith(expect.objectContaining({ deviceName: 'Shed' }));
 });
