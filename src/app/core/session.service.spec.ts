@@ -21,7 +21,7 @@ it.each<[key: string, panel: object]>([
   ['Flat-ajax-77', { type: 'ajax', hubId: '77', userId: 'A1', ajax: { token: 'hub', apiKey: SETTINGS.ajaxApiKey } }],
 ])('hands out the panel %s with its own credentials alone', async (key, panel) => {
   const session = TestBed.inject(SessionService);
-  await TestBed.inject(Store).write(signedIn);
+  await TestBed.inject(Store).write({ ...signedIn, macAndName: key });
   await session.enterPanel(key);
   const open = await session.openPanel();
   expect(open).toMatchObject({ key, ...panel });
@@ -43,6 +43,8 @@ it('never takes the session of one PowerManage panel for another, whose address 
     expect(await session.enterPanel(key)).toBe(isEntered);
     expect(await session.openPanel()).toMatchObject({ key: 'Cabin-tyco-9A', tyco: { sToken: 'session' } });
   }
+  await session.leavePanel(); // for the list
+  expect(await session.enterPanel('Harbour-tyco-8B')).toBe(false);
 });
 
 const preferences: Partial<StoredValues> = {

@@ -122,12 +122,14 @@ export class SessionService {
 
   /** The key of a panel's route becomes the open panel. False when it must be chosen from the list first. Whether it is the user's, `Homes` tells. */
   async enterPanel(key: string): Promise<boolean> {
+    const isPrepared = this.isPrepared(key);
     this.prepared = '';
     const { type, id } = parsePanelKey(key);
-    const { macAndName: before, serverUrl } = await this.store.read('macAndName', 'serverUrl');
+    const before = await this.store.get('macAndName');
+    const isSame = !!before && parsePanelKey(before).id === id;
     // An address can lead here past the list. Server and session then are another panel's, and that one would be shown and armed.
-    const isForeign = !!before && parsePanelKey(before).id !== id;
-    if (type === 'tyco' && (isForeign || !serverUrl)) return false;
+    if (type === 'tyco' && !isPrepared && !isSame) return false;
+    const isForeign = !!before && !isSame;
     await this.store.write({ macAndName: key, ...(type && { pType: type }), ...(isForeign && { ajaxRole: undefined, ajaxUser: undefined }) });
     return !!(await this.openPanel());
   }
@@ -148,6 +150,7 @@ export class SessionService {
 
   /** For everything that still runs for the user. */
   end(): void {
+    this.prepared = '';
     this.ends++;
     this.ended.next();
   }
