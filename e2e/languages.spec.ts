@@ -7,7 +7,7 @@ test('the words of a panel are Hungarian, too', async ({ page }) => {
   await openPage(page, 'Cabin', 'Alarms');
   await page.evaluate(() => Object.assign(localStorage, { 'app.lang': '"hu"' }));
   await page.reload();
-  const content = page.getByRole('main');
+  const content = page.getByRole('main').last(); // the page before may still be sliding out
   await expect(content).toContainText('BELSŐ KÖVETŐ · NAPPALI');
   await expect(content).toContainText('Behatolás');
   expect(await content.innerText()).not.toMatch(ENGLISH);

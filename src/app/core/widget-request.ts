@@ -16,8 +16,7 @@ export class WidgetRequest {
 
 /** Where an address leads that opened the app; undefined for all but the widget's. Google's way back comes here, too. */
 export function pathOfWidget(address: string): string | undefined {
-  const { pathname, search } = URL.parse(address) ?? {};
-  return pathname?.endsWith('/widget-select') ? `/widget-select${search}` : undefined;
+  return /^[^?#]+(\/widget-select(?:\?[^#]*)?)(?:#|$)/.exec(address)?.[1];
 }
 
 /** The address loses it before anything else reads that. */

@@ -73,9 +73,11 @@ export class Positions {
     };
     const fail = (error: unknown) => void (isOver || failed(failureOf(error)));
     let isLimited = false;
+    /** Indoors a watch that runs needs half a minute for its first position: only one that was refused is begun anew. */
+    let isRefused = false;
     const limit = (isIt: boolean) => {
       if (isIt && !isLimited) latest = 0; // where the phone is, the app asks itself from now on
-      isLimited = isIt;
+      isLimited = isRefused = isIt;
       if (!isOver) limited(isIt);
     };
     const watchInPocket = (mayAsk: boolean) => this.watchInPocket(notice, mayAsk, tell, limit);
@@ -89,7 +91,9 @@ export class Positions {
         .then(fix => {
           tell(fix);
           // People may have switched on what was missing. In the background Android allows no start.
-          if (isLimited && !isOver && document.visibilityState === 'visible') watchInPocket(false);
+          if (!isRefused || isOver || document.visibilityState !== 'visible') return;
+          isRefused = false;
+          watchInPocket(false);
         }, fail)
         .finally(() => (isAsking = false));
     }, STEP);

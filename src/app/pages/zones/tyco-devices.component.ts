@@ -61,8 +61,9 @@ export class TycoDevicesComponent implements OnInit {
 
   /** By their classes, each headed by its caption, in the order in which these appear. */
   protected rowsOf(devices: readonly TycoDevice[]) {
-    return [...Map.groupBy(devices, device => captionOf(device, this.tp))].flatMap(([caption, devices]) =>
-      devices.map((device, index) => ({ device, caption: index ? '' : caption })),
+    const rows = devices.map(device => ({ device, caption: captionOf(device, this.tp) }));
+    return [...new Set(rows.map(({ caption }) => caption))].flatMap(caption =>
+      rows.filter(row => row.caption === caption).map(({ device }, index) => ({ device, caption: index ? '' : caption })),
     );
   }
 
