@@ -55,5 +55,5 @@ export function detailsOf(device: TycoDevice, tp: TranslatePipe): string {
     typeof owner === 'number' ? `${tp.transform('USER')} ${owner}` : '',
   ]
     .filter(part => part !== '')
-    .join('\u00a0|\u00a0');
+    .join('\u00a0| ');
 }
