@@ -33,6 +33,8 @@ export class DashboardCardComponent {
   readonly icon = input.required<IconName>();
   /** Where a tap on the title leads, like "events". */
   readonly page = input('');
+  /** The card is a link and nothing else: only its icon can be held. */
+  readonly isHeldByIcon = input(false, { transform: booleanAttribute });
   /** It stands above the cards that can be moved. */
   readonly isFixed = input(false, { transform: booleanAttribute });
 
