@@ -14,6 +14,7 @@ export class CrowPanel {
   /** Milliseconds that it gives people to leave. */
   waits = FOUR_SECONDS;
 
+  getPanelById = async () => ({ name: 'Home', state: 'ONLINE' });
   getAreas = async () => structuredClone(this.areas);
   arm = this.follows('arm', 'arm in progress');
   stay = this.follows('stay', 'stay_armed'); // at once
