@@ -23,8 +23,26 @@ function make(drawing, picture, scale = 1) {
   writeFileSync(picture, FORMS[extname(picture)](readFileSync(drawing, 'utf8'), scale));
 }
 
+/** What each brand has; without one of them it would look like another, or not at all. */
+const PICTURES = ['logo', 'wavy-s', 'wavy-m', 'wavy-l'].flatMap(name => [`${name}.svg`, `dark-${name}.svg`]);
+const COLOURS = { norvane: [':root {', 'body.darkTheme {'] };
+
+function checkBrand(brand, pictures) {
+  const holds = (file, text) => readFileSync(join(root, file), 'utf8').includes(text);
+  const colours = COLOURS[brand] ?? [`:root[data-brand='${brand}'] {`, `:root[data-brand='${brand}'] body.darkTheme {`];
+  const missing = [
+    ...PICTURES.filter(file => !pictures.includes(file)).map(file => `src/brand-art/${brand}/${file}`),
+    ...colours.filter(rule => !holds('src/styles/tokens.css', `\n${rule}`)).map(rule => `"${rule} … }" in src/styles/tokens.css`),
+    ...(holds('src/app/platform/settings.ts', `'${brand}'`) ? [] : [`'${brand}' in the type Brand of src/app/platform/settings.ts`]),
+  ];
+  if (!missing.length) return;
+  console.error(`The brand "${brand}" lacks:\n  ${missing.join('\n  ')}`);
+  process.exit(1);
+}
+
 const art = join(root, 'src/brand-art');
 for (const brand of readdirSync(art)) {
+  checkBrand(brand, readdirSync(join(art, brand)));
   for (const file of readdirSync(join(art, brand))) make(join(art, brand, file), join(root, 'src/assets/images', brand, `${basename(file, '.svg')}.png`));
 }
 for (const [language, country] of Object.entries(FLAGS)) {

@@ -20,9 +20,20 @@ import { LoadedDirective } from '#ui/loaded.directive';
 import { chosenTicks, ticksOf } from './chosen-ticks.ts';
 import { NotificationCard } from './notification-card.ts';
 
+/** Where those of a hub stand. A new group without a place fails the build. */
+const HUB_PLACES: Record<(typeof PUSH_GROUPS)['ajax'][number], number> = {
+  alarm: 1,
+  alarm_recovered: 2,
+  common: 3,
+  malfunction: 4,
+  function_recovered: 5,
+  security: 6,
+  user: 7,
+  dahua_events: 8,
+};
 const ORDER: Record<PanelType, readonly PushGroup[]> = {
   ...PUSH_GROUPS,
-  ajax: ['alarm', 'alarm_recovered', 'common', 'malfunction', 'function_recovered', 'security', 'user', 'dahua_events'],
+  ajax: PUSH_GROUPS.ajax.toSorted((one, other) => HUB_PLACES[one] - HUB_PLACES[other]),
 };
 
 /** What the user's phones are told of the open panel. */
