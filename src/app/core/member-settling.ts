@@ -86,12 +86,12 @@ export class MemberSettling {
     return entry;
   }
 
-  /** A place that somebody else has got since isn't touched. Rejects when the panel doesn't free it. */
+  /** A place that somebody else has got since isn't touched: without the record nobody knows. Rejects when the panel doesn't free it. */
   async free(entry: UnsettledMember): Promise<void> {
     const { systemId, member, panel } = entry;
     if (panel && typeof member.userSlot === 'number') {
       const system = await this.office.getSystemByPanelId(systemId);
-      const isTaken = system?.users?.some(other => isMember(other, { userSlot: member.userSlot }));
+      const isTaken = !system || system.users?.some(other => isMember(other, { userSlot: member.userSlot }));
       if (!isTaken) await this.office.tyco('REMOVE_USER_FROM_PANEL', { ...panel, slotId: member.userSlot });
     }
     await this.drop(entry);
