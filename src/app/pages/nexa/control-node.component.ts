@@ -1,6 +1,5 @@
 import { Component, computed, inject, input, linkedSignal, untracked, type WritableSignal } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
-import { leavesDoubt } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -86,7 +85,6 @@ export class ControlNodeComponent {
       await this.whileThere(() => this.home().control(this.now(), capability, value));
       state.set(wanted);
     } catch (error) {
-      if (leavesDoubt(error) && state() === wanted) return; // only the answer was lost
       if (!this.logger.isTold(error)) void this.logger.handleError(error, true);
       this.logger.markTold(error);
       throw error;

@@ -3,6 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter, merge } from 'rxjs';
 import { carryOutOnce } from '#core/carry-out-once';
 import { changesIn } from '#core/changes';
+import { leavesDoubt } from '#core/failure-text';
 import { Gathered, load, part, type Load, type Shown, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import type { SystemRecord } from '#core/records';
@@ -241,7 +242,8 @@ export class NexaHome {
       if (this.stream.isCut()) void this.renew();
     } catch (error) {
       await this.renew(); // it may have been done, or the whole bridge is away
-      throw error;
+      const isDone = this.nodes()?.find(node => node.id === id)?.lastEvents[cap]?.value === value;
+      if (!isDone || !leavesDoubt(error)) throw error;
     }
   }
 
