@@ -54,7 +54,7 @@ export class Troubles {
 
   private async crowPanel(panel: Crow): Promise<Gathered<Trouble[]>> {
     const troubles = CrowTroubles.parse(await this.sdk.getTroubles(panel));
-    return new Gathered(Object.keys(troubles).flatMap(name => (troubles[name] === true ? [{ text: sentence(name), canReset: true }] : [])));
+    return new Gathered(Object.keys(troubles).flatMap(name => (troubles[name] === true ? [{ text: this.tp.word(sentence(name)), canReset: true }] : [])));
   }
 
   private async crowDevices(source: Exclude<Source, 'panel'>, panel: Crow): Promise<Gathered<Trouble[]>> {
