@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, test } from 'node:test';
-import { COMMANDS } from '#sdk/commands';
 import { REQUESTS, type RequestName } from '#sdk/requests';
+import { neededRequests } from '../needed-requests.ts';
 import { Clock } from '../clock.ts';
 import { ANNA, HOME, JONAS, KARI, PASSWORD, REMOTE_PASSWORD, UNOWNED_PANEL, USER_CODE } from '../home/home.ts';
 import { SECRETS } from '../home/secrets.ts';
@@ -71,12 +71,12 @@ test('every request of the screens is answered', async t => {
     TakePictureCrow: { client_secret: SECRETS.clientSecret },
     BypassCrow: { bypass: true },
   };
-  const rows = COMMANDS.filter(({ vendor, screens }) => vendor === 'Crow' && screens);
-  assert.ok(rows.length > 50);
-  for (const { request } of rows) {
+  const requests = neededRequests('Crow');
+  assert.ok(requests.length > 50);
+  for (const request of requests) {
     await t.test(request, async () => {
       const { ask, signIn } = start();
-      const row = REQUESTS[request as RequestName];
+      const row = REQUESTS[request];
       const places: Record<string, string> = {
         control_panel_mac: HOME.serial,
         output_id: request === 'TakePictureCrow' ? '5' : '1',
@@ -88,7 +88,7 @@ test('every request of the screens is answered', async t => {
         .replace('{crowBase}', '')
         .replace(/\{([^}]+)\}/g, (_, place: string) => places[place]!);
       const query = 'query' in row ? (request === 'getMeasurementsByDevice' ? '?duration=1day' : '?page=1&page_size=5') : '';
-      const body = bodies[request as RequestName] ?? (typeof row.body === 'object' ? row.body : undefined);
+      const body = bodies[request] ?? (typeof row.body === 'object' ? row.body : undefined);
       const reply = await ask(row.method, path + query, { body, token: await signIn(ANNA.email), code: USER_CODE });
       assert.ok(reply.status < 300, `${reply.status} ${JSON.stringify(reply.body)}`);
     });

@@ -2,9 +2,9 @@ import assert from 'node:assert/strict';
 import { afterEach, test } from 'node:test';
 import type { HttpRequest } from '#platform/http-request';
 import { SETTINGS } from '#platform/settings';
-import { COMMANDS } from '#sdk/commands';
 import { sendRequest } from '#sdk/request';
 import type { RequestName } from '#sdk/requests';
+import { neededRequests } from '../needed-requests.ts';
 import { PROJECT } from '../backend/project.ts';
 import { claimsOf, newSession } from '../backend/tokens.ts';
 import type { Data } from '../backend/values.ts';
@@ -133,7 +133,7 @@ test('a panel gets a gateway when a member asks for it', async () => {
 test('answers every request of the screens, and only members', async () => {
   const { cloud, ask, tokenOf } = start();
   const place = { panelId: CABIN.serial, gatewayId: CABIN.serial, ifd: '401', value: 255, type: 'add', deviceId: '9' };
-  const names = COMMANDS.filter(({ device, screens }) => device === 'Zware' && screens).map(({ request }) => request as RequestName);
+  const names = neededRequests('Zware');
   assert.equal(names.length, 5);
   for (const name of names) {
     assert.equal((await ask(name, place)).status, 'success', name);

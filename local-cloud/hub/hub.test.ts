@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { afterEach, test } from 'node:test';
 import { tail } from '#sdk/address';
-import { COMMANDS } from '#sdk/commands';
 import type { RequestName } from '#sdk/requests';
+import { neededRequests } from '../needed-requests.ts';
 import { ANNA, JONAS, KARI, PASSWORD, UNREGISTERED_HUB } from '../home/home.ts';
 import { digest, HUB, start, stopClocks } from './hub-for-tests.ts';
 import type { Device, Hub, LogEntry, Member } from './state.ts';
@@ -84,9 +84,8 @@ test('answers every request of the screens', async () => {
   const jonas = await signIn(JONAS);
   await jonas.ask('addPanelAjax', { hubQrCode: UNREGISTERED_HUB.key.replaceAll('-', ''), hubName: 'Studio' });
 
-  const needed = COMMANDS.filter(({ vendor, screens }) => vendor === 'Ajax' && screens).map(({ request }) => request!);
   assert.deepEqual(
-    needed.filter(name => !asked.has(name)),
+    neededRequests('Ajax').filter(name => !asked.has(name)),
     [],
   );
   const names = [flat.devices[FRONT_DOOR]!.deviceName, flat.record.name, flat.users[JONAS.uid], flat.armed, Object.keys(flat.rooms).length];

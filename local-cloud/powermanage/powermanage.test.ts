@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, beforeEach, test } from 'node:test';
-import { COMMANDS } from '#sdk/commands';
 import { REQUESTS, type RequestName } from '#sdk/requests';
+import { neededRequests } from '../needed-requests.ts';
 import { unsignedToken } from '../backend/tokens.ts';
 import { Cloud, portsFrom } from '../cloud.ts';
 import { ANNA, CABIN, HARBOUR, JONAS, KARI, OLAV, PASSWORD, USER_CODE, WORKSHOP, type Person, type System } from '../home/home.ts';
@@ -89,10 +89,8 @@ const functionCall = (action: string, fields: object, person?: Person) =>
   );
 
 test('answers every request of the screens on each version that has an address for it', async () => {
-  const names = COMMANDS.filter(({ screens, request }) => screens && REQUESTS[request as RequestName].vendor === 'PowerManage').map(
-    ({ request }) => request as RequestName,
-  );
-  assert.equal(new Set(names).size, 30);
+  const names = neededRequests('PowerManage');
+  assert.equal(names.length, 30);
   const alarm = Object.values(pm().state.panels[CABIN.serial]!.alarms)[0]!.event;
   const places = { id: 3, set: true, period: 7, zones: 3, metrics: 'temperature', format: 'webm', urlEnd: 'arm_away' };
   const bodies: Partial<Record<RequestName, object>> = {

@@ -1,9 +1,8 @@
 import { HttpFailure, type HttpRequest } from '#platform/http-request';
 import { SETTINGS } from '#platform/settings';
 import { tail } from './address.ts';
-import { COMMANDS } from './commands.ts';
 import { VendorFacade } from './facade.ts';
-import { HEADERS, REQUESTS } from './requests.ts';
+import { HEADERS, REQUESTS, type RequestName } from './requests.ts';
 
 /** What the facade would send; `reply` comes back. */
 function recorder(isPhone = false, reply?: unknown) {
@@ -204,12 +203,11 @@ describe('what is not sent', () => {
 });
 
 describe('the tables', () => {
-  it('lead from every name to a request, and to every request', () => {
-    const used = new Set<string>(COMMANDS.map(({ request }) => request));
-    expect([...used].filter(name => !(name in REQUESTS))).toEqual([]);
-    expect(Object.entries(REQUESTS).filter(([name, { vendor }]) => !used.has(name) && vendor !== 'Nexa')).toEqual([]);
-    expect(Object.entries(REQUESTS).filter(([, { headers }]) => !(headers in HEADERS))).toEqual([]);
-    const names = COMMANDS.flatMap(({ facade }) => facade ?? []);
+  it('have one request for each name, and a command for each request', () => {
+    const rows = Object.values(REQUESTS);
+    expect(rows.filter(row => !('command' in row) && row.vendor !== 'Nexa')).toEqual([]);
+    expect(rows.filter(({ headers }) => !(headers in HEADERS))).toEqual([]);
+    const names = rows.flatMap(row => ('call' in row ? row.call : []));
     expect(new Set(names).size).toBe(names.length);
   });
 
@@ -219,18 +217,19 @@ describe('the tables', () => {
     const records = { body: {}, device: {}, user: {}, entity: {}, accessCode: {} };
     const params = { ...fields, url: 'pm.example.com', apiVersion: 9, body: { ...fields, ...records, more: tail`more`, state: 'AWAY', email: 'x' } };
     const unsent: string[] = [];
-    for (const row of COMMANDS) {
+    for (const [name, row] of Object.entries(REQUESTS)) {
+      if (row.vendor === 'Nexa') continue;
       const { sdk, sent } = recorder();
-      await sdk.call(row, params).catch(() => unsent.push(row.request));
-      expect(JSON.stringify(sent), row.request).not.toMatch(/[{[]\w*[}\]]\/|undefined|null/);
+      await sdk.call(name as RequestName, params).catch(() => unsent.push(name));
+      expect(JSON.stringify(sent), name).not.toMatch(/[{[]\w*[}\]]\/|undefined|null/);
     }
-    expect(unsent).toEqual(['getConfig', 'getZonesPmax', 'getRoles', 'getActionLog', 'getGroups']);
+    expect(unsent).toEqual(['getRoles', 'getActionLog', 'getGroups', 'getConfig', 'getZonesPmax']);
   });
 
   it('give basic switches their values', async () => {
     const { sdk, sent } = recorder();
-    const rows = COMMANDS.filter(row => 'whenEmpty' in row);
-    for (const value of [undefined, 99]) for (const row of rows) await sdk.call(row, { ...gateway, body: { panelId: 'P', intf_desc: 1, value } });
+    const names = (Object.keys(REQUESTS) as RequestName[]).filter(name => 'whenEmpty' in REQUESTS[name]);
+    for (const value of [undefined, 99]) for (const name of names) await sdk.call(name, { ...gateway, body: { panelId: 'P', intf_desc: 1, value } });
     const values = sent.map(({ body }) => (body as { json: { commandData: object[] } }).json.commandData[2]);
     expect(values).toEqual([{ value: 255 }, { value: 0 }, { value: 99 }, { value: 99 }]);
   });

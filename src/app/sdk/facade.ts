@@ -1,34 +1,35 @@
 import { HttpFailure } from '#platform/http-request';
-import { Norvane2FunctionsApi } from './command.ts';
-import { COMMANDS } from './commands.ts';
+import { sendCall } from './command.ts';
 import type { Params } from './params.ts';
 import type { Transport } from './request.ts';
+import { REQUESTS, type RequestName } from './requests.ts';
 import type { RequestParams } from './values.ts';
 
-export type Command = (typeof COMMANDS)[number];
-type Methods = { [Row in Extract<Command, { facade: string }> as Row['facade']]: (params: Params<Row['request']>) => Promise<unknown> };
+type Rows = typeof REQUESTS;
+type CallOf<Name extends RequestName> = Rows[Name] extends { call: infer Call extends string } ? Call : never;
+type Methods = { [Name in RequestName as CallOf<Name>]: (params: Params<Name>) => Promise<unknown> };
 
 interface OfHub {
   token: unknown;
   body: { userId: unknown };
 }
-type HubRow = Extract<Command, { vendor: 'Ajax'; facade: string }>;
+type HubRequest = { [Name in RequestName]: Rows[Name] extends { vendor: 'Ajax'; call: string } ? Name : never }[RequestName];
 /** The calls about a hub and its users, by their names, with what each takes beyond the token, the user and the hub. */
 export type HubCalls = {
-  [Row in HubRow as Params<Row['request']> extends OfHub ? Row['facade'] : never]: Omit<(Params<Row['request']> & OfHub)['body'], 'userId' | 'hubId'>;
+  [Name in HubRequest as Params<Name> extends OfHub ? CallOf<Name> : never]: Omit<(Params<Name> & OfHub)['body'], 'userId' | 'hubId'>;
 };
 
 class Caller {
-  private readonly functions: Norvane2FunctionsApi;
+  private readonly transport: Transport;
 
   constructor(transport: Transport) {
-    this.functions = new Norvane2FunctionsApi(transport);
+    this.transport = transport;
   }
 
-  async call(row: Command, params: RequestParams): Promise<unknown> {
-    const { vendor, device, classType, command } = row;
-    const param = 'whenEmpty' in row ? withDefaults(params, row.whenEmpty) : params;
-    return this.functions.command({ type: vendor, device, command, function: row.function, classType, param });
+  async call(name: RequestName | undefined, params: RequestParams): Promise<unknown> {
+    if (!name) throw new HttpFailure('Not sent: there is no such command');
+    const row: object = REQUESTS[name];
+    return sendCall(name, 'whenEmpty' in row ? withDefaults(params, row.whenEmpty as object) : params, this.transport);
   }
 }
 
@@ -37,13 +38,13 @@ function withDefaults(params: RequestParams, defaults: object): RequestParams {
   return { ...params, body: { ...body, ...Object.fromEntries(Object.entries(defaults).filter(([name]) => !body[name])) } };
 }
 
-// One method for each row that has a name in the facade.
-for (const row of COMMANDS) {
-  if (!row.facade) continue;
+// One method for each request that the app has a name for.
+for (const [name, row] of Object.entries(REQUESTS)) {
+  if (!('call' in row)) continue;
   const value = function (this: Caller, params: RequestParams) {
-    return this.call(row, params);
+    return this.call(name as RequestName, params);
   };
-  Object.defineProperty(Caller.prototype, row.facade, { value, writable: true, configurable: true });
+  Object.defineProperty(Caller.prototype, row.call, { value, writable: true, configurable: true });
 }
 const NamedCaller = Caller as unknown as new (transport: Transport) => Caller & Methods;
 
@@ -59,25 +60,19 @@ export class VendorFacade extends NamedCaller {
   }
 
   async outputOnOff(on: boolean, params: Params<'OnCrow'>): Promise<unknown> {
-    return this.call(commandOf(on === true ? 'OnCrow' : on === false ? 'OffCrow' : undefined), params);
+    return this.call(on === true ? 'OnCrow' : on === false ? 'OffCrow' : undefined, params);
   }
 
   async getNodeInfo(params: Params<'getNodeInfoBinarySwitch'>, kind: NodeKind): Promise<unknown> {
-    return this.call(commandOf(NODE_INFO[kind]), params);
+    return this.call(Object.hasOwn(NODE_INFO, kind) ? NODE_INFO[kind] : undefined, params);
   }
 
   async controlNode(params: Params<'controlNodeBinarySwitch'>, kind: NodeKind): Promise<unknown> {
-    return this.call(commandOf(NODE_CONTROL[kind]), params);
+    return this.call(Object.hasOwn(NODE_CONTROL, kind) ? NODE_CONTROL[kind] : undefined, params);
   }
 
   /** New tokens of the hub's cloud. */
   getRefreshToken(userId: string, refreshToken: string): Promise<unknown> {
     return this.refreshTokenAjax({ body: { userId, refreshToken } });
   }
-}
-
-function commandOf(request: Command['request'] | undefined): Command {
-  const row = COMMANDS.find(command => command.request === request);
-  if (!row) throw new HttpFailure('Not sent: there is no such command');
-  return row;
 }

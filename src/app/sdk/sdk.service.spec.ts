@@ -35,6 +35,12 @@ const CASES: Record<string, Case> = {
     refusal: new HttpFailure('Refused with 401', 401, { message: 'User is not authorized' }),
     stored: { ajaxToken: 'new', ajaxRefreshToken: 'next' },
   },
+  'a hub, told by words alone': {
+    call: sdk => sdk.getUserInfoByIdAjax({ token: 'old', body: { userId: 'A1' } }),
+    renewals: [['/refresh', { sessionToken: 'new', refreshToken: 'next' }]],
+    refusal: new HttpFailure('Refused with 403', 403, { message: 'User is not authorized' }),
+    stored: { ajaxToken: 'new', ajaxRefreshToken: 'next' },
+  },
   'a PowerManage panel': {
     call: sdk => sdk.getDevicesTyco({ ...session, uToken: 'U', sToken: 'old' }),
     renewals: [['/panel/login', { session_token: 'new' }]],

@@ -4,7 +4,8 @@ import { Http, HttpFailure } from '#platform/http';
 import { mentions } from '#core/failure-text';
 import { SessionService } from '#core/session.service';
 import { VendorRenewal, type Renewal } from '#core/vendor-renewal';
-import { VendorFacade, type Command } from './facade.ts';
+import { VendorFacade } from './facade.ts';
+import { REQUESTS, type RequestName } from './requests.ts';
 import type { RequestParams } from './values.ts';
 
 /** Tokens that a cloud gave when the page was opened, one that was renewed since then, and a new one. */
@@ -25,20 +26,23 @@ export class SdkService extends VendorFacade {
   }
 
   /** A session that has run out is renewed, and the call goes out again. What comes after a logout reaches nobody. */
-  override async call(row: Command, params: RequestParams): Promise<unknown> {
+  override async call(name: RequestName | undefined, params: RequestParams): Promise<unknown> {
     const { ends } = this.session;
-    const reply = await (isSignIn(row) ? super.call(row, params) : this.callInSession(row, params));
+    const reply = await (!name || isSignIn(name) ? super.call(name, params) : this.callInSession(name, params));
     if (ends !== this.session.ends) throw new HttpFailure('The user has signed out');
     return reply;
   }
 
-  private async callInSession(row: Command, given: RequestParams): Promise<unknown> {
+  private async callInSession(name: RequestName, given: RequestParams): Promise<unknown> {
+    const { vendor } = REQUESTS[name];
     let params = given;
     for (let tries = 1; ; tries++) {
-      const failure = lacksToken(row, params) ? new HttpFailure('Not sent: the token is missing', 401) : await this.failureOf(() => super.call(row, params));
+      const failure = lacksToken(vendor, params)
+        ? new HttpFailure('Not sent: the token is missing', 401)
+        : await this.failureOf(() => super.call(name, params));
       if ('reply' in failure) return failure.reply;
-      if (tries === TRIES || !hasRunOut(row, failure)) throw failure;
-      const renewed = await this.renew(row, params, failure);
+      if (tries === TRIES || !hasRunOut(vendor, failure)) throw failure;
+      const renewed = await this.renew(vendor, params, failure);
       if (typeof renewed === 'string') {
         if (renewed === 'over') failure.isSessionOver = true;
         throw failure;
@@ -56,22 +60,30 @@ export class SdkService extends VendorFacade {
     }
   }
 
-  private renew({ vendor }: Command, params: RequestParams, failure: HttpFailure): Promise<Renewal> {
+  private renew(vendor: Vendor, params: RequestParams, failure: HttpFailure): Promise<Renewal> {
     if (vendor === 'Crow') return this.renewal.crow(params);
     return vendor === 'Ajax' ? this.renewal.hub(params) : this.renewal.powerManage(params, failure);
   }
 }
 
-const isSignIn = ({ device, request }: Command): boolean => device === 'Auth' || request === 'refreshToken' || request === 'panelLogin';
+type Vendor = (typeof REQUESTS)[RequestName]['vendor'];
+
+const isSignIn = (name: RequestName): boolean => {
+  const row = REQUESTS[name];
+  return ('device' in row && row.device === 'Auth') || name === 'refreshToken' || name === 'panelLogin';
+};
 
 /** Old servers know no user tokens. */
-function lacksToken({ vendor }: Command, params: RequestParams): boolean {
+function lacksToken(vendor: Vendor, params: RequestParams): boolean {
   const isEmpty = (name: string) => name in params && !params[name];
-  if (vendor === 'Tyco') return isEmpty('sToken') || (Number(params['apiVersion']) > 4 && isEmpty('uToken'));
-  return (vendor === 'Crow' || vendor === 'Ajax') && isEmpty('token');
+  if (vendor === 'Crow' || vendor === 'Ajax') return isEmpty('token');
+  return isEmpty('sToken') || (Number(params['apiVersion']) > 4 && isEmpty('uToken'));
 }
 
-function hasRunOut({ vendor }: Command, failure: HttpFailure): boolean {
-  if (vendor === 'Tyco') return failure.status === 401 || mentions(failure, 'WrongUserToken', 'SessionTokenNotFound', 'Unable to recognize session token');
-  return (vendor === 'Crow' || vendor === 'Ajax') && failure.status === 401;
-}
+/** What a cloud says of a session that has run out, whatever the status. */
+const WORDS: Partial<Record<Vendor, readonly string[]>> = {
+  Ajax: ['User is not authorized'],
+  PowerManage: ['WrongUserToken', 'SessionTokenNotFound', 'Unable to recognize session token'],
+};
+
+const hasRunOut = (vendor: Vendor, failure: HttpFailure): boolean => failure.status === 401 || mentions(failure, ...(WORDS[vendor] ?? []));
