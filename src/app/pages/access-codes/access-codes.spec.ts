@@ -42,11 +42,11 @@ describe('a code is changed only when it was typed twice alike', () => {
     expect(order.mock.calls.map(([name]) => name)).toEqual(call ? [call] : []);
   });
 
-  it('the dialog stays until the hub took it', async () => {
+  it('the dialog stays until the hub took it, and says that a code without an answer may count', async () => {
     order.mockRejectedValueOnce(new HttpFailure('No answer', 0));
     told().typed.push(typed('4802'), typed('4802'));
     await TestBed.inject(CodeDialog).presentCodeAlert('1', false);
     expect(order).toHaveBeenCalledTimes(2);
-    expect(told().toasts).toEqual(['Something went wrong. Please try again.', 'Updated successfully']);
+    expect(told().toasts).toEqual([expect.stringContaining('may count already'), 'Updated successfully']);
   });
 });

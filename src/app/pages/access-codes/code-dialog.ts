@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { leavesDoubt } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { oneAtATime } from '#core/one-at-a-time';
 import { Overlays } from '#core/overlays';
@@ -58,6 +59,7 @@ export class CodeDialog {
         await send();
         isSaved = true;
       } catch (error) {
+        if (newPassword && leavesDoubt(error)) return this.logger.tell(error, 'CODE_MAYBE_CHANGED', 5000);
         return this.logger.tell(error, isTaken(error) ? 'CODE_ALREADY_USE' : 'ERRORMESSAGE', 2500);
       }
       if (newPassword) this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1500);

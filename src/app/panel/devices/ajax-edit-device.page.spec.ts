@@ -199,6 +199,9 @@ describe('each change is saved at once', () => {
     cloud = { ...cloud, password: null }; // nor does the cloud tell it
     await choose('Arm without code', true);
     expect(saved().at(-1)).toMatchObject({ password: null, allowFastArming: true });
+    updateDeviceAjax.mockRejectedValueOnce(new HttpFailure('Offline', 0)); // so nobody can find out whether it counts
+    await type(field, 'ion-input', '0043');
+    expect(told().toasts.at(-1)).toContain('may count already');
   });
 });
 

@@ -3,6 +3,7 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { leavesDoubt } from '#core/failure-text';
 import { latestOf, valueOf, type Load, type Shown } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals, ownModal } from '#core/modals';
@@ -90,7 +91,9 @@ export class AjaxEditDevicePage implements OnInit {
       this.replace(setting.kind === 'code' ? { ...sent, [setting.key]: null } : sent);
       this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1500);
     } catch (error) {
-      if (!this.isUnpaired) throw error;
+      if (this.isUnpaired) return;
+      if (setting.kind === 'code' && leavesDoubt(error)) this.logger.tell(error, 'CODE_MAYBE_CHANGED', 5000);
+      throw error;
     } finally {
       this.changes.update(changes => changes.filter(each => each !== change));
     }
