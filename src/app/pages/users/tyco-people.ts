@@ -84,19 +84,19 @@ export class TycoPeople implements PanelPeople {
     await this.membership.remove(member, () => this.freeSlot(member));
   }
 
-  /** False when the panel wasn't connected: the membership ends all the same. An empty number must never be sent: 0 is the owner's. */
-  private async freeSlot(member: SystemUserEntry): Promise<boolean> {
-    const { userSlot } = member;
-    if (typeof userSlot !== 'number' || userSlot === 0) return true;
+  /** The membership ends also when a code stays at the panel. An empty number must never be sent: 0 is the owner's. */
+  private async freeSlot(member: SystemUserEntry): Promise<TextKey | undefined> {
+    const { userSlot, userCode } = member;
+    if (typeof userSlot !== 'number' || userSlot === 0) return userCode ? 'CODE_STAYS' : undefined;
     const { id: panelId, tyco } = await this.panel();
     try {
       await this.invService.tyco('REMOVE_USER_FROM_PANEL', { panelId, slotId: userSlot, server: tyco.url });
-      return true;
+      return undefined;
     } catch (error) {
       if (!hasNotReached(error)) throw error;
       void this.logger.handleError(error);
       await this.settling.freeLater(this.membership.system()!.id, member, { panelId, server: tyco.url });
-      return false;
+      return 'CODE_MAY_STILL_WORK';
     }
   }
 

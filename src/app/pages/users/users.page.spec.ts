@@ -212,7 +212,8 @@ describe('of a PowerManage panel', () => {
   it.each<[string, Partial<SystemUserEntry>, unknown, number, boolean]>([
     ['from panel and record', {}, succeed(), 1, false],
     ['from the record when the panel is away, and says what that means', {}, { data: null, error: 'Failed to upload user slot configuration' }, 1, true],
-    ['from the record alone when there is no place on the panel', { userSlot: null }, succeed(), 0, false],
+    ['from the record alone when nobody knows the place of their code, and says so', { userSlot: null }, succeed(), 0, true],
+    ['from the record alone when they have neither place nor code', { userSlot: null, userCode: '' }, succeed(), 0, false],
   ])('removes somebody %s', async (_, fields, reply, requests, isWarned) => {
     office.system.next({ ...office.system.value, users: [office.users![0]!, { ...member, ...fields }] });
     http.send.mockResolvedValue(reply);
