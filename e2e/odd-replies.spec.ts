@@ -78,3 +78,19 @@ for (const [system, isLeaving] of [
     await expect(page.locator('.state-line')).toContainText('Disarmed', { timeout: 20_000 });
   });
 }
+
+test('a hub that tells no more than which groups it has can be disarmed', async ({ page, clouds }) => {
+  const groups = async () => Object.values((await clouds.state()).hub.hubs['00F1A701'].groups as Record<string, Fields>);
+  await clouds.change({ hub: { hubs: { '00F1A701': { groups: Object.fromEntries((await groups()).map(({ id }) => [id, { state: 'ARMED' }])) } } } });
+  const bare = ({ id, groupsEnabled }: Fields) => ({ id, groupsEnabled });
+  await page.route(/\/hubs\/\w+(\/groups)?$/, async route => {
+    const response = await route.fetch();
+    const json = (await response.json()) as Fields | Fields[];
+    await route.fulfill({ response, json: Array.isArray(json) ? json.map(bare) : bare(json) });
+  });
+  await signIn(page);
+  await page.locator('app-panel-card', { hasText: 'Flat' }).getByRole('button').click();
+  await expect(page.locator('.state-line')).toContainText('Unknown');
+  await page.locator('.arm-row').getByRole('button', { name: 'Disarm', exact: true }).click();
+  await expect.poll(async () => (await groups()).map(({ state }) => state)).toContain('DISARMED');
+});

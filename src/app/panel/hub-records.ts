@@ -17,6 +17,13 @@ const some = <T>(entry: z.ZodMiniType<T>) =>
     ),
   );
 const texts = some(z.string());
+/** Whatever has no name is known by its id. */
+const named = <T extends { id: string }>(record: z.ZodMiniType<T>, name: keyof T) =>
+  z.pipe(
+    record,
+    z.transform((one: T): T => (one[name] ? one : { ...one, [name]: one.id })),
+  );
+const name = z.catch(anyText, '');
 /** "STRONG", "NORMAL", "WEAK" or "NO_SIGNAL" */
 const signalLevel = text;
 /** Of a picture that somebody chose. */
@@ -27,7 +34,7 @@ export const AjaxHub = z.looseObject({
   id: text,
   name: text,
   /** Its arming state, also the key of its text. */
-  state: z.string(),
+  state: z.catch(z.string(), ''),
   /** Groups are armed one by one. */
   groupsEnabled: flag,
   color: text,
@@ -57,20 +64,23 @@ export const AjaxHub = z.looseObject({
 });
 export type AjaxHub = z.infer<typeof AjaxHub>;
 
-export const AjaxRoom = z.looseObject({ id: z.string(), roomName: z.string(), imageUrls });
+export const AjaxRoom = named(z.looseObject({ id: z.string(), roomName: name, imageUrls }), 'roomName');
 export type AjaxRoom = z.infer<typeof AjaxRoom>;
 export const AjaxRooms = listOf(AjaxRoom);
 
 /** What is armed together. */
-export const AjaxGroup = z.looseObject({
-  id: z.string(),
-  groupName: z.string(),
-  state: text,
-  /** It is armed with the whole hub. */
-  bulkArmInvolved: flag,
-  bulkDisarmInvolved: flag,
-  imageUrls,
-});
+export const AjaxGroup = named(
+  z.looseObject({
+    id: z.string(),
+    groupName: name,
+    state: text,
+    /** It is armed with the whole hub. */
+    bulkArmInvolved: flag,
+    bulkDisarmInvolved: flag,
+    imageUrls,
+  }),
+  'groupName',
+);
 export type AjaxGroup = z.infer<typeof AjaxGroup>;
 export const AjaxGroups = listOf(AjaxGroup);
 
@@ -140,33 +150,36 @@ export const ListedDevices = listOf(z.looseObject({ id: z.string(), deviceName: 
 export type ListedDevice = z.infer<typeof ListedDevices>['found'][number];
 
 /** Which fields there are depends on the type; one that is there has a meaning even when it is null. */
-export const AjaxDevice = z.looseObject({
-  id: z.string(),
-  deviceName: z.string(),
-  deviceType: z.string(),
-  color: text,
-  roomId: text,
-  /** Null: in none. */
-  groupId: text,
-  /** Missing: it always is. */
-  online: flag,
-  /** "WAIT_REGISTRATION" until a new device has reported to its hub. */
-  state: text,
-  signalLevel,
-  batteryChargeLevelPercentage: number,
-  temperature: number,
-  armDelaySeconds: number,
-  alarmDelaySeconds: number,
-  /** False: the door is open. */
-  reedClosed: flag,
-  tampered: flag,
-  bypassState: texts,
-  alwaysActive: flag,
-  leftSensorDetails: orNull(z.looseObject({ alwaysActive: flag })),
-  rightSensorDetails: orNull(z.looseObject({ alwaysActive: flag })),
-  issuesCount: number,
-  switchState: texts,
-});
+export const AjaxDevice = named(
+  z.looseObject({
+    id: z.string(),
+    deviceName: name,
+    deviceType: z.catch(z.string(), ''),
+    color: text,
+    roomId: text,
+    /** Null: in none. */
+    groupId: text,
+    /** Missing: it always is. */
+    online: flag,
+    /** "WAIT_REGISTRATION" until a new device has reported to its hub. */
+    state: text,
+    signalLevel,
+    batteryChargeLevelPercentage: number,
+    temperature: number,
+    armDelaySeconds: number,
+    alarmDelaySeconds: number,
+    /** False: the door is open. */
+    reedClosed: flag,
+    tampered: flag,
+    bypassState: texts,
+    alwaysActive: flag,
+    leftSensorDetails: orNull(z.looseObject({ alwaysActive: flag })),
+    rightSensorDetails: orNull(z.looseObject({ alwaysActive: flag })),
+    issuesCount: number,
+    switchState: texts,
+  }),
+  'deviceName',
+);
 export type AjaxDevice = z.infer<typeof AjaxDevice> & {
   /** So far only the list of devices has told of it: how it is isn't known. */
   isUnread?: true;
@@ -186,23 +199,26 @@ export const AjaxAccessCode = z.looseObject({
 export type AjaxAccessCode = z.infer<typeof AjaxAccessCode>;
 
 /** A card or a tag that keypads read. */
-export const AjaxAccessControlEntity = z.looseObject({
-  id: z.string(),
-  name: z.string(),
-  color: text,
-  /** "CARD" or "TAG" */
-  cardType: z.string(),
-  enabled: flag,
-  userBinding: orNull(
-    z.looseObject({
-      /** "EXISTING_USER" or "GUEST_USER" */
-      userBindingType: text,
-      userId: text,
-      // Only of guests; a user's own rights hold for the user's card.
-      /** "ARM_DISARM" and "NIGHT_MODE" */
-      generalPermissions: texts,
-      groupsPermissions,
-    }),
-  ),
-});
+export const AjaxAccessControlEntity = named(
+  z.looseObject({
+    id: z.string(),
+    name: name,
+    color: text,
+    /** "CARD" or "TAG" */
+    cardType: z.catch(z.string(), ''),
+    enabled: flag,
+    userBinding: orNull(
+      z.looseObject({
+        /** "EXISTING_USER" or "GUEST_USER" */
+        userBindingType: text,
+        userId: text,
+        // Only of guests; a user's own rights hold for the user's card.
+        /** "ARM_DISARM" and "NIGHT_MODE" */
+        generalPermissions: texts,
+        groupsPermissions,
+      }),
+    ),
+  }),
+  'name',
+);
 export type AjaxAccessControlEntity = z.infer<typeof AjaxAccessControlEntity>;

@@ -19,8 +19,8 @@ export interface Output {
   picture: string;
   /** Like "LIGHT", where the vendor tells one. */
   kind?: string;
-  /** Of a smart lock: locked. */
-  isOn: boolean;
+  /** Of a smart lock: locked. Undefined when the panel told something that we don't know. */
+  isOn: boolean | undefined;
   isLock: boolean;
   /** Per cent; 0: the panel doesn't hear it. Missing for those without a radio. */
   signal?: number;
@@ -34,7 +34,7 @@ const CrowOutputs = listOf(
     id: anyNumber,
     name: text,
     type: text,
-    state: z.union([yesOrNo, z.number()]),
+    state: maybe(z.union([yesOrNo, z.number()])),
     /** Null: the panel doesn't hear it. */
     rssi: maybe(z.nullable(anyNumber)),
     temperature: number,
@@ -99,7 +99,7 @@ const fromCrow = ({ id, name, type, state, rssi, temperature, online }: z.infer<
   id,
   name: name ?? String(id),
   picture: crowPicture(type ?? ''),
-  isOn: !!state,
+  isOn: state === undefined ? undefined : !!state,
   isLock: Number(type) === CrowEventCodes.smartLockId,
   ...(rssi !== undefined && { signal: rssi ?? 0 }),
   isOffline: online === false,
@@ -120,7 +120,7 @@ const fromHub = (device: AjaxDevice): Output => ({
   id: device.id,
   name: device.deviceName,
   picture: hubPicture('Socket', device.color),
-  isOn: isSwitchedOn(device),
+  isOn: device.switchState ? isSwitchedOn(device) : undefined,
   isLock: false,
   signal: device.signalLevel === 'NO_SIGNAL' ? 0 : 100,
   isOffline: device.online === false,

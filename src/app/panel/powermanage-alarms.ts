@@ -7,11 +7,14 @@ const number = z.nullish(z.union([z.number(), z.string()]));
 /** What an alarm and a trouble say of the device that reports them: words like "LIVING_ROOM". */
 const device = { zone: number, zone_type: text, device_type: text, location: text, partitions: maybe(z.array(z.union([z.number(), z.string()]))) };
 
+/** Also the key of its text: one that nobody can read counts, too. */
+const kind = z.catch(z.string().check(z.minLength(1)), 'UNKNOWN');
+
 /** The alarms that a PowerManage server keeps for a panel. */
-export const TycoAlarms = listOf(z.object({ ...device, evt_id: number, datetime: text, /** Also the key of its text. */ alarm_type: text }));
+export const TycoAlarms = listOf(z.object({ ...device, evt_id: number, datetime: text, alarm_type: kind }));
 export type TycoAlarm = z.infer<typeof TycoAlarms>['found'][number];
 
-export const TycoTroubles = listOf(z.object({ ...device, trouble_type: text }));
+export const TycoTroubles = listOf(z.object({ ...device, trouble_type: kind }));
 
 /** One for each camera that filmed an event. */
 export const TycoAlarmPreviews = listOf(z.object({ camera_id: z.union([z.number(), z.string()]), preview_path: text, location: text, timestamp: text }));

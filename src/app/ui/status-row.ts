@@ -1,3 +1,4 @@
+import { yesOrNo } from '#core/list-of';
 import { quantity } from '#core/quantity';
 import type { TranslatePipe } from '#core/translate.pipe';
 import { say, type Wording } from '#core/wording';
@@ -44,12 +45,15 @@ export const UNKNOWN = '-';
 /** As it stands, with its unit. */
 export const measured =
   (unit = '', perUnit = 1): Of<unknown> =>
-  value => ({ text: value === null ? UNKNOWN : typeof value === 'number' ? quantity(value / perUnit, unit) : `${String(value)}${unit}` });
+  value => ({ text: (value ?? '') === '' ? UNKNOWN : typeof value === 'number' ? quantity(value / perUnit, unit) : `${String(value)}${unit}` });
 
-/** One text when the value is true, another one otherwise. */
+/** One text when the value is true, another one when it is false. Anything else says neither that it is well nor that it isn't. */
 export const either =
-  (whenTrue: Wording, otherwise: Wording, isWrong = false): Of<unknown> =>
-  (value, tp) => ({ text: value === null ? UNKNOWN : say(tp, value === true ? whenTrue : otherwise), isWrong: isWrong && value === true });
+  (whenTrue: Wording, whenFalse: Wording, isWrong = false): Of<unknown> =>
+  (value, tp) => {
+    const { data: isTrue } = yesOrNo.safeParse(value);
+    return { text: isTrue === undefined ? UNKNOWN : say(tp, isTrue ? whenTrue : whenFalse), isWrong: isWrong && isTrue === true };
+  };
 
 export const onOrOff = either('ON', 'OFF');
 

@@ -22,7 +22,8 @@ const Recipient = z.object({
   id: z.union([z.number(), z.string()]),
   /** The address. */
   key: z.string(),
-  notifications_filter: z.nullish(z.record(z.string(), z.unknown())),
+  // These go back with each change: one that nobody can read must not read as none.
+  notifications_filter: z.nullish(z.looseObject(Object.fromEntries(MAIL_FILTERS.map(name => [name, z.nullish(yesOrNo)])))),
   receive_pictures: z.nullish(yesOrNo),
 });
 export type CrowNotificationRecipient = z.infer<typeof Recipient>;

@@ -2,6 +2,7 @@ import { Component, computed, forwardRef, inject, input } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import * as z from 'zod/mini';
+import { yesOrNo } from '#core/list-of';
 import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -13,7 +14,7 @@ import { LoadedDirective } from '#ui/loaded.directive';
 import { NotificationCard } from './notification-card.ts';
 
 type Flag = keyof NotificationModeFlags;
-const Settings = z.object({ recipient_modeData: z.record(z.string(), z.boolean()) });
+const Settings = z.object({ recipient_modeData: z.record(z.string(), yesOrNo) });
 
 /** What a PowerManage server tells the user by e-mail. */
 @Component({

@@ -67,9 +67,9 @@ export class OutputsPage {
 
   protected detailsOf(output: Output): string {
     const { kind, isLock, isOn, signal, temperature } = output;
-    const lock = isLock && this.tp.transform(isOn ? 'LOCKED' : 'UNLOCKED');
+    const state = isOn === undefined ? this.tp.transform('UNKNOWN') : isLock && this.tp.transform(isOn ? 'LOCKED' : 'UNLOCKED');
     if (hasNoSignal(output)) return this.tp.transform('NO_SIGNAL');
-    return [kind, lock, temperature && quantity(temperature, ' °C'), signal && `${signal}%`].filter(Boolean).join(' · ');
+    return [kind, state, temperature && quantity(temperature, ' °C'), signal && `${signal}%`].filter(Boolean).join(' · ');
   }
 
   protected commandOf(output: Output) {

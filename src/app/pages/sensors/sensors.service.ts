@@ -57,8 +57,9 @@ export class Sensors {
   }
 }
 
-/** The clouds tell the newest first. A moment without a value is left out. */
+/** The clouds tell the newest first. A moment without a value, or a value without its moment, is left out. */
 function points(measured: [time: Date, value: number | null | undefined][]): Point[] {
-  if (measured.some(([time]) => Number.isNaN(time.getTime()))) throw new Error('Measurements without their times');
-  return measured.reverse().flatMap(([time, value]) => (typeof value === 'number' ? { time, value } : []));
+  const timed = measured.filter(([time]) => !Number.isNaN(time.getTime()));
+  if (measured.length && !timed.length) throw new Error('Measurements without their times');
+  return timed.reverse().flatMap(([time, value]) => (typeof value === 'number' ? { time, value } : []));
 }

@@ -62,7 +62,7 @@ export class HubPeople implements PanelPeople {
   );
 
   private readonly role = computed(() => this.hub.rights.user.value()?.hubBindingRole);
-  private readonly mayInvite = computed(() => !!this.role() && this.role() !== 'USER');
+  private readonly mayInvite = computed(() => ['MASTER', 'PRO'].includes(this.role() ?? ''));
 
   readonly sections = computed((): readonly Section[] => {
     const isPro = this.pro();
@@ -243,7 +243,7 @@ export class HubPeople implements PanelPeople {
 
   private async isGuest(): Promise<boolean> {
     await this.hub.readRights();
-    return this.role() === 'USER';
+    return !!this.role() && !this.mayInvite();
   }
 
   private tell(text: TextKey, duration: number): void {

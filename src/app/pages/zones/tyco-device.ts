@@ -16,7 +16,8 @@ export const TycoDevice = z.object({
   zone_type: text,
   /** Missing when it belongs to none. */
   partitions: maybe(z.array(anyText)),
-  warnings: maybe(z.array(z.object({ type: z.catch(anyText, ''), severity: text }))),
+  /** One that nobody can read is a warning, too. */
+  warnings: maybe(z.array(z.catch(z.object({ type: z.catch(anyText, 'UNKNOWN'), severity: text }), { type: 'UNKNOWN' }))),
   renamable: flag,
   supervision_alarm: flag,
   battery: number,

@@ -29,6 +29,10 @@ it.each<[Partial<AjaxDevice>, string[]]>([
   [{ currentMilliAmpers: 400, powerConsumedWattsPerHour: 14200, voltageVolts: 231 }, ['Current: 0.4A', 'Voltage: 231V', 'Power consumption: 14.2 kWh']],
   [{ tampered: true, reedClosed: false }, ['Lid: Open!', 'Primary detector: Open']],
   [{ tampered: null, online: null }, ['Connection via Jeweller: -', 'Lid: -']],
+  [
+    { batteryChargeLevelPercentage: undefined, tampered: undefined, leakDetected: 'perhaps', smokeAlarmDetected: 'true' },
+    ['Battery charge: -', 'Lid: -', 'Leak detected: -', 'Smoke: SMOKE DETECTED!'],
+  ],
   [{ alarmDelaySeconds: 30, armDelaySeconds: 0, sensitivity: '2' }, ['Delay when entering, sec: 30', 'Sensitivity: High']],
   [{ falsePressFilter: 'LONG_PUSH', buttonMode: 'SMART_BUTTON' }, []],
   [{ falsePressFilter: 'DISABLED' }, ['Accidental press protection: ']],

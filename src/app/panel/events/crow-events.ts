@@ -78,7 +78,9 @@ const { armed, disarmed, stayArmed, stayDisarmed } = CrowEventCodes;
 const ARMING: readonly number[] = [armed, disarmed, stayArmed, stayDisarmed];
 
 /** Newest first. */
-export const CrowEvents = z.object({ results: listOf(z.object({ cid: maybe(anyNumber), text, created: z.string() })) });
+export const CrowEvents = z.object({
+  results: listOf(z.object({ cid: maybe(anyNumber), text, created: z.catch(z.string(), '') }).check(z.refine(({ cid, text }) => !!cid || !!text))),
+});
 type CrowEvent = z.infer<typeof CrowEvents>['results']['found'][number];
 
 export const fromCrow = ({ cid, text, created }: CrowEvent): PanelEvent => ({

@@ -28,18 +28,20 @@ const ICONS: Partial<Record<number, EventIcon>> = {
 
 /** Oldest first. */
 export const PowerManageEvents = listOf(
-  z.object({
-    event: maybe(anyNumber),
-    type_id: maybe(anyNumber),
-    /** "NONE" when it is neither about arming nor an alarm. */
-    label: text,
-    description: text,
-    partitions: maybe(z.union([z.array(anyText), anyText])),
-    appointment: text,
-    datetime: z.string(),
-    zone: maybe(z.union([z.number(), z.string()])),
-    video: flag,
-  }),
+  z
+    .object({
+      event: maybe(anyNumber),
+      type_id: maybe(anyNumber),
+      /** "NONE" when it is neither about arming nor an alarm. */
+      label: text,
+      description: text,
+      partitions: maybe(z.union([z.array(anyText), anyText])),
+      appointment: text,
+      datetime: z.catch(z.string(), ''),
+      zone: maybe(z.union([z.number(), z.string()])),
+      video: flag,
+    })
+    .check(z.refine(({ type_id, description }) => !!type_id || !!description)), // it says what happened
 );
 type PowerManageEvent = z.infer<typeof PowerManageEvents>['found'][number];
 

@@ -19,7 +19,7 @@ const Pictures = z.object({
     z.object({
       id: anyNumber,
       url: z.string(),
-      created: z.string(),
+      created: z.catch(z.string(), ''),
       /** A zone that is gone has none. */
       zone_name: z.catch(anyText, ''),
       /** 0: taken on request. */

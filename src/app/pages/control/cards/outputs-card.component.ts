@@ -13,10 +13,12 @@ import { PanelOutputs } from './panel-outputs.ts';
     <app-dashboard-card heading="OUTPUTS" icon="power" [loads]="[outputs.reading]" [isEmpty]="!list()?.length" (retry)="outputs.reading.run()">
       @for (output of list(); track output.id) {
         <ion-item lines="none">
-          <app-switch [value]="output.isOn" [command]="commandOf(output)" [disabled]="output.isOffline || hasNoSignal(output)">
+          <app-switch [value]="output.isOn === true" [command]="commandOf(output)" [disabled]="output.isOffline || hasNoSignal(output)">
             <h3>{{ output.name }}</h3>
             @if (hasNoSignal(output)) {
               <p>{{ 'NO_SIGNAL' | tp }}</p>
+            } @else if (output.isOn === undefined) {
+              <p>{{ 'UNKNOWN' | tp }}</p>
             } @else if (output.signal && output.temperature) {
               <p>{{ quantity(output.temperature, ' °C') }}</p>
             }
