@@ -57,7 +57,7 @@ for (const [system, isLeaving] of [
       before.set(entry, await linesOf(page));
     }
     for (const hasId of [false, true]) {
-      await page.unrouteAll();
+      await page.unrouteAll({ behavior: 'wait' });
       await makeOdd(page, vendors, hasId);
       // These begin with the first of a list, or show only the newest.
       for (const entry of entries.filter(entry => !hasId || !['Control', 'NEXA'].includes(entry))) {
