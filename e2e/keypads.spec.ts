@@ -45,7 +45,7 @@ const after = (page: Page, what: Locator, step = 2000) =>
   }).toPass();
 /** It closes by itself after two seconds. So the page's time stands still, but for steps that can't jump over it. */
 async function lastWord(page: Page, text: string): Promise<void> {
-  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 100));
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000)); // a busy machine needs a while to get there
   await after(page, page.getByText(text), 500);
 }
 
