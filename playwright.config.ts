@@ -8,8 +8,8 @@ export default defineConfig({
   workers: process.env['CI'] ? 4 : 3,
   // A journey that passes at the second try is reported as flaky: mend it.
   retries: process.env['CI'] ? 1 : 0,
-  timeout: 60_000,
-  expect: { timeout: 10_000 },
+  timeout: 120_000, // on a busy machine; alone, hardly one takes half a minute
+  expect: { timeout: 15_000 },
   forbidOnly: !!process.env['CI'],
   reporter: [['list'], ['html', { open: 'never' }]],
   use: {

@@ -6,7 +6,7 @@ const HOME = '001D94061A01';
 const ANNA = 'anna@example.com';
 const ADDED = ['+47 900 00 101', '+47 900 00 102', '', '', '+4790000105', ''];
 
-test.describe.configure({ timeout: 120_000 }); // each tells a long story
+test.describe.configure({ timeout: 240_000 }); // each tells a long story
 
 async function openSettings(page: Page, system: string): Promise<void> {
   await openPage(page, system, 'Options');
