@@ -64,3 +64,10 @@ test('Escape leaves a window, and asks before something typed is lost', async ({
   await page.getByRole('button', { name: 'Yes', exact: true }).click();
   await expect(modal).toHaveCount(0);
 });
+
+test('who leaves a panel with the keyboard goes on from the heading of the new page', async ({ page }) => {
+  await openPage(page, 'Flat', 'Options');
+  await page.getByRole('button', { name: 'My profile', exact: true }).press('Enter');
+  await expect(page.locator('ion-menu')).toHaveCount(0); // it takes the focus along
+  await expect(page.getByRole('heading', { name: 'Edit profile' })).toBeFocused();
+});

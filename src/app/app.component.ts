@@ -24,7 +24,10 @@ const SETTLED = 1000;
 
 @Component({
   selector: 'app-root',
-  template: '<ion-app><ion-router-outlet [swipeGesture]="false" /></ion-app><app-missing-script />',
+  template: `
+    <ion-app><ion-router-outlet [swipeGesture]="false" (stackDidChange)="nameNewPage($event.enteringView.element)" /></ion-app>
+    <app-missing-script />
+  `,
   imports: [IonApp, IonRouterOutlet, MissingScriptComponent],
 })
 export class AppComponent {
@@ -53,6 +56,11 @@ export class AppComponent {
       const path = pathOfWidget(address);
       if (path) void this.router.navigateByUrl(path);
     });
+  }
+
+  /** The framework has done it, but when a panel was left, its menu took the focus from the new page. */
+  protected nameNewPage(page: HTMLElement): void {
+    if (document.activeElement === document.body) page.querySelector<HTMLElement>('h1[tabindex="-1"]')?.focus();
   }
 
   private async initializeApp(): Promise<void> {
