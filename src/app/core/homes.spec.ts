@@ -69,6 +69,20 @@ it('closes nothing that was open but by a clear no', async () => {
   await homes.mayWatch(HOME);
 });
 
+it('closes a home also by a no that comes late', async () => {
+  await homes.mayWatch(HOME);
+  vi.useFakeTimers();
+  getAreas.mockImplementationOnce(() => new Promise((_, reject) => setTimeout(() => reject(removed), 6000)));
+  getAreas.mockRejectedValueOnce(removed);
+  await vi.advanceTimersByTimeAsync(60_000);
+  const watching = homes.mayWatch(HOME);
+  await vi.advanceTimersByTimeAsync(4000);
+  await watching;
+  await vi.advanceTimersByTimeAsync(2000);
+  await expect(homes.mayWatch(HOME)).rejects.toBeInstanceOf(ForeignHome);
+  vi.useRealTimers();
+});
+
 it('believes the list, and lets the open panel stay when nobody answers', async () => {
   const session = TestBed.inject(SessionService);
   const key = `Home-crow-${HOME}`;

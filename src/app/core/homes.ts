@@ -68,10 +68,13 @@ export class Homes {
   /** Fails when nobody can tell, and the home wasn't the user's before. */
   async ask(id: string, isOpen = false): Promise<Answer> {
     const wasOwn = !!(await this.store.get('ownHomes'))?.includes(id);
-    try {
-      const answer = await within(wasOwn || isOpen ? SHORT_PATIENCE : PATIENCE, isCrowId(id) ? this.askCrow(id) : this.askOffice(id));
-      await this.keep(id, answer);
+    const { ends } = this.session;
+    const asked = (isCrowId(id) ? this.askCrow(id) : this.askOffice(id)).then(async answer => {
+      if (ends === this.session.ends) await this.keep(id, answer); // also when nobody has waited for it: a no counts from then on
       return answer;
+    });
+    try {
+      return await within(wasOwn || isOpen ? SHORT_PATIENCE : PATIENCE, asked);
     } catch (error) {
       // Without a session the cloud tells nothing: who was removed must not get in by a new password.
       const isAway = !isOver(error) && (wasOwn || (isCrowId(id) && (await this.askOffice(id)) === 'own'));
@@ -82,6 +85,7 @@ export class Homes {
   }
 
   private async keep(id: string, answer: Answer): Promise<void> {
+    if (answer !== 'own') this.watched.delete(id);
     const known = (await this.store.get('ownHomes')) ?? [];
     if (known.includes(id) === (answer === 'own') || !(await this.account.current())) return;
     const others = known.filter(other => other !== id);
