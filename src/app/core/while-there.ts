@@ -19,7 +19,8 @@ export function whileThere<Answer>(own: Pick<OwnModal<Answer>, 'close'>, isThere
     try {
       return await change();
     } catch (error) {
-      if ((error as { status?: number } | undefined)?.status === 404 && !(await isThere().catch(() => true))) {
+      const { status, code } = (error ?? {}) as { status?: number; code?: unknown };
+      if ((status === 404 || code === 'not-found') && !(await isThere().catch(() => true))) {
         logger.markTold(error);
         logger.showToast(tp.transform('DELETED_MEANWHILE'), 3000);
         await overlays.endQuestions();

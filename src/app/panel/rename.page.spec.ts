@@ -45,3 +45,10 @@ it('sends nothing with a code that the app knows to be wrong, and stays open', a
   await submit(form);
   expect(rename).toHaveBeenCalledWith('Kitchen', '0123');
 });
+
+it('closes when somebody has deleted it meanwhile', async () => {
+  rename.mockRejectedValueOnce(Object.assign(new Error('No document to update'), { code: 'not-found' }));
+  await submit(await fill({ ...zone, isThere: async () => false }, 'Kitchen', '1234'));
+  expect(told().toasts).toEqual(['Somebody has deleted this meanwhile.']);
+  expect(closed).toHaveBeenCalledWith('');
+});

@@ -9,6 +9,7 @@ import { ownModal } from '#core/modals';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
+import { whileThere } from '#core/while-there';
 import { DevicePictureComponent } from '#ui/device-picture.component';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
 
@@ -26,6 +27,8 @@ export interface Renamed {
   isRightCode?(personalCode: string): Promise<boolean>;
   /** As the vendor knows it now. Missing where `rename` itself finds out what became of a lost answer. */
   currentName?(): Promise<string | null | undefined>;
+  /** Where others may delete it meanwhile. */
+  isThere?(): Promise<boolean>;
   /** Its failures have been logged. */
   rename(name: string, personalCode: string): Promise<void>;
   /** Tells that it was done. */
@@ -52,6 +55,11 @@ export class RenamePage implements OnInit {
 
   protected readonly form = new FormGroup({ name: requiredText(), personalCode: requiredText() });
   private readonly carryOut = carryOutOnce();
+  private readonly whileThere = whileThere(
+    this.own,
+    async () => (await this.what().isThere?.()) ?? true,
+    () => '',
+  );
 
   ngOnInit(): void {
     this.form.controls.name.setValue(this.what().name);
@@ -62,7 +70,7 @@ export class RenamePage implements OnInit {
     const { personalCode } = this.form.getRawValue();
     try {
       if ((await this.what().isRightCode?.(personalCode)) === false) return this.logger.showToast(this.tp.transform('WRONG_USER_CODE'), 2000);
-      const name = await this.save();
+      const name = await this.whileThere(() => this.save());
       this.logger.showToast(this.tp.transform(this.what().done), 2000);
       await this.own.close(name);
     } catch (error) {

@@ -66,6 +66,7 @@ export class ZwavePage {
       heading: 'UPDATE_DEVICE_NAME',
       label: 'NEW_NAME',
       name: device.name,
+      isThere: async () => this.zwave.has(device),
       rename: async name => {
         if (name !== device.name) await this.data.updateDeviceName(await this.orders.panelId(), device.doc_id, name);
       },
