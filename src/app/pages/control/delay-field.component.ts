@@ -40,8 +40,9 @@ const upTo = (last: number) => Array.from({ length: last + 1 }, (_, value) => va
     }
     button {
       display: flex;
+      flex-wrap: wrap;
       align-items: center;
-      gap: 12px;
+      gap: 4px 12px;
       width: 100%;
       min-height: 56px;
       padding: 8px 16px;
@@ -60,6 +61,7 @@ const upTo = (last: number) => Array.from({ length: last + 1 }, (_, value) => va
       flex: 1;
     }
     b {
+      margin-inline-start: auto;
       font-variant-numeric: tabular-nums;
     }
   `,
