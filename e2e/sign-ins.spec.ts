@@ -163,3 +163,15 @@ test('a session that is renewed too late opens no other home than its own', asyn
   await expect.poll(() => partitionsOf(clouds, HARBOUR)).toContain('AWAY');
   expect(await partitionsOf(clouds, CABIN)).not.toContain('AWAY');
 });
+
+test('who arms and logs out at once leaves an armed home', async ({ page, clouds }) => {
+  await signIn(page);
+  await choose(page, 'Cabin');
+  await clouds.change({ powermanage: { servers: { 'pm9.example.com': { sessions: null } } } });
+  await clouds.fail({ service: 'powermanage', match: 'panel/login', delay: 1500, times: 1 });
+  await arm(page);
+  await page.getByRole('banner').getByRole('button', { name: 'menu' }).click();
+  await page.getByRole('button', { name: 'Logout' }).click();
+  await expect(form(page)).toBeVisible();
+  expect(await partitionsOf(clouds, CABIN)).toContain('AWAY');
+});

@@ -79,6 +79,7 @@ export class LogoutService {
 
   private async run(farewell: Farewell): Promise<void> {
     void this.logger.presentLoading(); // the page below has lost its panel already
+    if (this.session.orders.size) await this.farewell(Promise.all(this.session.orders));
     const {
       user,
       fcm_token: pushToken,

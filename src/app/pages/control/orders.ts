@@ -1,5 +1,6 @@
-import { Injectable, signal } from '@angular/core';
-import { Subject, firstValueFrom } from 'rxjs';
+import { Injectable, inject, signal } from '@angular/core';
+import { Subject, filter, firstValueFrom } from 'rxjs';
+import { SessionService } from '#core/session.service';
 import type { Area, Order } from './panel-areas.ts';
 
 interface Target {
@@ -21,6 +22,8 @@ export interface GivenOrder extends Target {
 /** The orders to all homes. They outlive the page that gave them, because an answer can take half a minute. */
 @Injectable({ providedIn: 'root' })
 export class Orders {
+  private readonly session = inject(SessionService);
+
   readonly underway = signal<readonly GivenOrder[]>([]);
   readonly answered = new Subject<GivenOrder>();
 
@@ -31,6 +34,9 @@ export class Orders {
   begin(target: Target, order: Order): GivenOrder {
     const given: GivenOrder = { ...target, order, turn: ++this.turn };
     this.underway.update(orders => [...orders, given]);
+    const { orders } = this.session;
+    const answer = firstValueFrom(this.answered.pipe(filter(order => order === given))).finally(() => orders.delete(answer));
+    orders.add(answer);
     const key = keyOf(target);
     this.given.set(key, [...(this.given.get(key) ?? []).filter(other => !other.outcome || other === this.newest(target)), given]);
     return given;
