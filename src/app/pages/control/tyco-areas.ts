@@ -64,10 +64,13 @@ export class TycoAreas implements PanelAreas {
     const [status, info] = await Promise.all([this.sdk.getTycoPanelStatusTyco(tyco), this.info ?? this.readInfo(tyco)]);
     this.info = info;
     const { connected, partitions } = Status.parse(status);
+    const found = partitions?.found ?? [];
+    // Without an id it is the whole panel: beside others, an order to it would reach them all.
+    const known = found.filter(({ id }) => typeof id === 'number' || found.length === 1);
     return {
       ...(connected !== undefined && { isConnected: connected }),
-      isIncomplete: !!partitions?.failure,
-      areas: (partitions?.found ?? []).map(({ id, state, ready }) => {
+      isIncomplete: !!partitions?.failure || known.length < found.length,
+      areas: known.map(({ id, state, ready }) => {
         const about = info?.partitions?.found.find(partition => partition.id === id);
         return {
           id: id ?? -1,
