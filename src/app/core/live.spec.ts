@@ -22,7 +22,7 @@ beforeEach(() => {
     queries.push(new Subject());
     return queries.at(-1)!;
   };
-  messages = TestBed.runInInjectionContext(() => live(ask, () => undefined));
+  messages = TestBed.runInInjectionContext(() => live(ask, { onError: () => undefined }));
   void messages.run();
 });
 

@@ -8,7 +8,7 @@ const MINUTE = 60_000;
 
 it('keeps what a command changed when an older reading brings its answer late', async () => {
   const answers: ((zones: string[]) => void)[] = [];
-  const zones = TestBed.runInInjectionContext(() => load(() => new Promise<string[]>(resolve => answers.push(resolve)), fail));
+  const zones = TestBed.runInInjectionContext(() => load(() => new Promise<string[]>(resolve => answers.push(resolve)), { onError: fail }));
   const shown = () => zones.state();
   const first = zones.run();
   answers[0]!(['window', 'door']);
@@ -32,7 +32,7 @@ describe('what comes in parts', () => {
     const promise = new Promise<T>((...ends) => ([resolve, reject] = ends));
     return { promise, resolve, reject };
   };
-  const open = (read: Parameters<typeof load<string[]>>[0], onError = vi.fn()) => TestBed.runInInjectionContext(() => load(read, onError));
+  const open = (read: Parameters<typeof load<string[]>>[0], onError = vi.fn()) => TestBed.runInInjectionContext(() => load(read, { onError }));
 
   it('shows it as incomplete, but never in place of a complete answer', async () => {
     let end = later<string[]>();
@@ -91,10 +91,10 @@ describe('what was read grows old', () => {
     show(true);
   }
   /** In a view that stands in `place`. */
-  async function open({ place = document.body, ...options }: Parameters<typeof load<number>>[2] & { place?: Element } = {}): Promise<void> {
+  async function open({ place = document.body, ...options }: NonNullable<Parameters<typeof load<number>>[1]> & { place?: Element } = {}): Promise<void> {
     const view = place.appendChild(document.createElement('div'));
     const injector = Injector.create({ providers: [{ provide: ElementRef, useValue: new ElementRef(view) }], parent: TestBed.inject(Injector) });
-    alarms = runInInjectionContext(injector, () => load(cloud, () => undefined, options));
+    alarms = runInInjectionContext(injector, () => load(cloud, { onError: () => undefined, ...options }));
     await alarms.run();
   }
 

@@ -1,7 +1,6 @@
 import { inject } from '@angular/core';
 import type { AfterNews } from '#core/freshness';
 import { Gathered, load, type Load } from '#core/load';
-import { LoggerService } from '#core/logger.service';
 import { OpenHub } from './open-hub.ts';
 
 /**
@@ -10,7 +9,6 @@ import { OpenHub } from './open-hub.ts';
  */
 export function loadOfHub<T>(read: (show: (part: T) => void) => Promise<T | Gathered<T>>, afterNews?: AfterNews): Load<T> {
   const hub = inject(OpenHub);
-  const logger = inject(LoggerService);
   let known = hub.doubts;
   const readSettled = async (show: (part: T) => void) => {
     await hub.settled();
@@ -19,5 +17,5 @@ export function loadOfHub<T>(read: (show: (part: T) => void) => Promise<T | Gath
     if (!(answer instanceof Gathered && answer.failure)) known = doubts;
     return answer;
   };
-  return load(readSettled, error => void logger.handleError(error), { renews: () => hub.doubts > known, ...(afterNews && { afterNews }) });
+  return load(readSettled, { renews: () => hub.doubts > known, ...(afterNews && { afterNews }) });
 }

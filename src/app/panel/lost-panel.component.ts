@@ -37,7 +37,7 @@ export class LostPanelComponent implements OnInit {
       if (panel.type === 'crow') return isLostByCrow(this.sdk, panel.crow);
       return panel.type === 'tyco' && isLostByPowerManage(this.sdk, panel.tyco);
     },
-    error => void this.current.failed(error),
+    { onError: error => void this.current.failed(error) },
   );
   /** A hub's page reads its record anyway. */
   protected readonly isLost = computed(() => !!valueOf(this.reading) || isLostHub(this.hub.rights.hub.value()));

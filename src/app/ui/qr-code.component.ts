@@ -1,6 +1,5 @@
-import { Component, effect, inject, input, untracked } from '@angular/core';
+import { Component, effect, input, untracked } from '@angular/core';
 import { load } from '#core/load';
-import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { LoadFailedComponent } from './load-failed.component.ts';
 
@@ -32,17 +31,11 @@ import { LoadFailedComponent } from './load-failed.component.ts';
   imports: [LoadFailedComponent, TranslatePipe],
 })
 export class QrCodeComponent {
-  private readonly logger = inject(LoggerService);
-
   readonly text = input.required<string>();
   /** How much of it may be hidden or dirty: L for the least, then M, Q and H. */
   readonly level = input.required<'L' | 'M' | 'Q' | 'H'>();
 
-  protected readonly picture = load(
-    () => this.draw(this.text(), this.level()),
-    error => void this.logger.handleError(error),
-    { afterNews: 'stays' },
-  );
+  protected readonly picture = load(() => this.draw(this.text(), this.level()), { afterNews: 'stays' });
 
   constructor() {
     effect(() => {

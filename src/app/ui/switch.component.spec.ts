@@ -23,10 +23,7 @@ const cloud = vi.fn<() => boolean | undefined>();
 })
 class LoadedSwitchPage {
   readonly command = command;
-  readonly state = load(
-    async () => cloud() ?? Promise.reject(new Error('offline')),
-    () => undefined,
-  );
+  readonly state = load(async () => cloud() ?? Promise.reject(new Error('offline')), { onError: () => undefined });
   readonly begun = this.state.run();
 }
 

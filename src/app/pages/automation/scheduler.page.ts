@@ -41,25 +41,16 @@ export class SchedulerPage implements ViewWillEnter {
   private readonly scheduler = inject(SchedulerService);
   private readonly tp = inject(TranslatePipe);
 
-  protected readonly activePresets = load(
-    async () => this.scheduler.getAutomations(...(await this.own())),
-    error => void this.logger.handleError(error),
-  );
-  protected readonly othersRules = load(
-    async () => {
-      const [panelId, uid] = await this.own();
-      return (await this.scheduler.getAllAutomationsForPanel(panelId)).filter(rule => rule.uid !== uid);
-    },
-    error => void this.logger.handleError(error),
-  );
+  protected readonly activePresets = load(async () => this.scheduler.getAutomations(...(await this.own())));
+  protected readonly othersRules = load(async () => {
+    const [panelId, uid] = await this.own();
+    return (await this.scheduler.getAllAutomationsForPanel(panelId)).filter(rule => rule.uid !== uid);
+  });
   /** Among the outputs of a Crow panel. Until it tells them, their rules look like those of any other output. */
-  protected readonly locks = load(
-    async () => {
-      const outputs = (await this.current.read()).type === 'crow' ? await this.outputs.list() : [];
-      return Array.isArray(outputs) ? outputs.flatMap(({ id, isLock }) => (isLock ? [id] : [])) : [];
-    },
-    error => void this.logger.handleError(error),
-  );
+  protected readonly locks = load(async () => {
+    const outputs = (await this.current.read()).type === 'crow' ? await this.outputs.list() : [];
+    return Array.isArray(outputs) ? outputs.flatMap(({ id, isLock }) => (isLock ? [id] : [])) : [];
+  });
   protected readonly valueOf = valueOf;
   protected readonly work = oneAtATime<string>();
 

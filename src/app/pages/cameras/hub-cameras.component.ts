@@ -2,7 +2,6 @@ import { Component, inject, type OnInit } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import * as z from 'zod/mini';
 import { load } from '#core/load';
-import { LoggerService } from '#core/logger.service';
 import { CurrentPanel } from '#panel/current-panel';
 import { OpenHub } from '#panel/open-hub';
 import { tail } from '#sdk/address';
@@ -22,13 +21,8 @@ import { PageFrameComponent } from '#ui/page-frame.component';
 export class HubCamerasComponent implements OnInit {
   private readonly current = inject(CurrentPanel);
   private readonly hub = inject(OpenHub);
-  private readonly logger = inject(LoggerService);
 
-  protected readonly cameras = load(
-    () => this.hub.read(tail`cameras`, z.array(z.unknown())),
-    error => void this.logger.handleError(error),
-    { renews: this.current.renews },
-  );
+  protected readonly cameras = load(() => this.hub.read(tail`cameras`, z.array(z.unknown())), { renews: this.current.renews });
   protected readonly reload = () => this.cameras.run();
 
   ngOnInit(): void {

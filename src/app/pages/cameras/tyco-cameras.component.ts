@@ -84,17 +84,15 @@ export class TycoCamerasComponent implements OnInit {
   private readonly sdk = inject(SdkService);
   private readonly tp = inject(TranslatePipe);
 
-  protected readonly cameras = load<Camera[]>(
-    () =>
-      this.current.askOf('tyco', async ({ tyco: panel }) => {
-        const cameras = Cameras.parse(await this.sdk.getCamerasTyco(panel));
-        const withPicture = (camera: z.infer<typeof Camera>) => ({
-          ...camera,
-          picture: camera.preview_path ? powerManageFile(panel.url, camera.preview_path) : '',
-        });
-        return cameras.map(found => found.map(withPicture));
-      }),
-    error => void this.logger.handleError(error),
+  protected readonly cameras = load<Camera[]>(() =>
+    this.current.askOf('tyco', async ({ tyco: panel }) => {
+      const cameras = Cameras.parse(await this.sdk.getCamerasTyco(panel));
+      const withPicture = (camera: z.infer<typeof Camera>) => ({
+        ...camera,
+        picture: camera.preview_path ? powerManageFile(panel.url, camera.preview_path) : '',
+      });
+      return cameras.map(found => found.map(withPicture));
+    }),
   );
   protected readonly isList = signal(true);
   protected readonly work = oneAtATime<'open'>();

@@ -70,10 +70,7 @@ export class DahuaDevicesPage {
     },
   );
   protected readonly known = computed(() => valueOf(this.cameras.list));
-  protected readonly snapshots = load(
-    async () => this.firebase.getDahuaSnapshotsForPanel((await this.current.read()).id),
-    error => void this.logger.handleError(error),
-  );
+  protected readonly snapshots = load(async () => this.firebase.getDahuaSnapshotsForPanel((await this.current.read()).id));
   protected readonly addressOf = outsideAddress;
 
   async ionViewWillEnter(): Promise<void> {

@@ -59,11 +59,9 @@ export class DahuaSettingsComponent implements OnInit {
   readonly deviceList = input.required<readonly DahuaDevice[]>();
 
   /** Without what was stored nothing may be saved over it. */
-  protected readonly entries = load<readonly ControlCameraEntry[]>(
-    async () => withNewChannels(await this.choice.read(), this.deviceList()),
-    error => void this.logger.handleError(error),
-    { renews: () => false },
-  );
+  protected readonly entries = load<readonly ControlCameraEntry[]>(async () => withNewChannels(await this.choice.read(), this.deviceList()), {
+    renews: () => false,
+  });
   protected readonly work = this.own.finishes(oneAtATime<'save'>());
   private hasChanges = false;
 

@@ -67,11 +67,7 @@ export class DayAlarmsComponent implements OnInit {
 
   protected readonly lookOf = lookOf;
   /** Who has scrolled far doesn't want to be thrown back. */
-  protected readonly day = load(
-    () => this.read(),
-    error => void this.logger.handleError(error),
-    { renews: () => !this.hasScrolled },
-  );
+  protected readonly day = load(() => this.read(), { renews: () => !this.hasScrolled });
   /** Older ones couldn't be read. */
   protected readonly hasFailed = signal(false);
   private hasScrolled = false;

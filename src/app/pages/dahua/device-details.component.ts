@@ -79,13 +79,10 @@ export class DeviceDetailsComponent implements OnInit {
     return facts.filter(({ value }) => value);
   });
 
-  protected readonly motion = load(
-    async () => {
-      const { alarmStatus } = await this.devices.ask(sdk => sdk.bindDeviceChannelInfo(this.about().deviceId, this.channelId()!));
-      return { isOn: !!Number(alarmStatus ?? 0) };
-    },
-    error => void this.logger.handleError(error),
-  );
+  protected readonly motion = load(async () => {
+    const { alarmStatus } = await this.devices.ask(sdk => sdk.bindDeviceChannelInfo(this.about().deviceId, this.channelId()!));
+    return { isOn: !!Number(alarmStatus ?? 0) };
+  });
   protected readonly batteries = signal<readonly DahuaBatteryEntry[]>([]);
   protected readonly work = this.own.finishes(oneAtATime<'change'>());
   /** A failed command may have been carried out all the same. */

@@ -54,10 +54,7 @@ export class ChatComponent implements OnInit {
   /** What is being typed outlives a look at the map. */
   readonly newChatMessage = model('');
 
-  private readonly predefined = live(
-    () => this.chat.getAllPreMessageByEmail(this.member().email),
-    error => void this.logger.handleError(error),
-  );
+  private readonly predefined = live(() => this.chat.getAllPreMessageByEmail(this.member().email));
   protected readonly preDefMessages = computed(() => {
     const records = valueOf(this.predefined);
     return records && (records[0]?.messages ?? staticPredefinedMessages);

@@ -64,8 +64,8 @@ export class GroupComponent implements OnInit {
   protected readonly segment = signal<'map' | 'chat' | 'settings'>('map');
   protected readonly hideTabBar = signal(false);
   protected readonly newChatMessage = signal('');
-  protected readonly chatmessages = live(() => this.chat.getMessagesByRoom(this.room().id), this.log);
-  protected readonly sessions = live(() => this.chat.getAssistanceSessionsByRoom(this.room().id), this.log);
+  protected readonly chatmessages = live(() => this.chat.getMessagesByRoom(this.room().id), { onError: this.log });
+  protected readonly sessions = live(() => this.chat.getAssistanceSessionsByRoom(this.room().id), { onError: this.log });
   protected readonly isUnknown = isUnknown;
   protected readonly work = oneAtATime<string>();
 

@@ -21,8 +21,8 @@ export class HelpGroups {
   private readonly store = inject(Store);
   private readonly log = (error: unknown) => void this.logger.handleError(error);
 
-  readonly member = load(() => this.members.current(), this.log, { afterNews: 'stays' });
-  readonly rooms = live(() => this.chat.getChatRoomByParticipant(valueOf(this.member)!.email), this.log);
+  readonly member = load(() => this.members.current(), { onError: this.log, afterNews: 'stays' });
+  readonly rooms = live(() => this.chat.getChatRoomByParticipant(valueOf(this.member)!.email), { onError: this.log });
   /** None of their own could be opened. */
   readonly hasFailed = signal(false);
 

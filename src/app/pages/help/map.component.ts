@@ -4,7 +4,6 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { Connection } from '#platform/connection';
 import { live } from '#core/live';
 import { valueOf } from '#core/load';
-import { LoggerService } from '#core/logger.service';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import { MapComponent as AreaMapComponent, type MapPerson } from '#ui/map/map.component';
@@ -53,17 +52,13 @@ const RENEWAL = 20_000;
 export class MapComponent {
   private readonly chat = inject(FirebaseChatService);
   private readonly connection = inject(Connection);
-  private readonly logger = inject(LoggerService);
   private readonly tp = inject(TranslatePipe);
   protected readonly geolocation = inject(GeolocationService);
 
   /** Or the person's own call, made with another phone: whether that one still tells where it is, nobody else would say. */
   readonly assistedSession = input<AssistanceSessionRecord>();
 
-  private readonly locations = live(
-    () => this.chat.getLocations(this.assistedSession()!.id),
-    error => void this.logger.handleError(error),
-  );
+  private readonly locations = live(() => this.chat.getLocations(this.assistedSession()!.id));
   private readonly assisted = computed(() => {
     const id = this.assistedSession()?.id;
     return id ? valueOf(this.locations)?.find(({ sessionId }) => sessionId === id) : undefined;

@@ -70,8 +70,8 @@ export class SettingsComponent implements OnInit {
   /** Of an alarm company: they invite others, and name groups. */
   protected readonly isCustomer = signal(false);
   /** Null when the text is too long for the key. */
-  protected readonly code = load(async () => ({ text: await this.encryption.encrypt(joinCodeOf(this.room(), this.member())) }), this.log);
-  private readonly predefined = live(() => this.chat.getAllPreMessageByEmail(this.member().email), this.log);
+  protected readonly code = load(async () => ({ text: await this.encryption.encrypt(joinCodeOf(this.room(), this.member())) }), { onError: this.log });
+  private readonly predefined = live(() => this.chat.getAllPreMessageByEmail(this.member().email), { onError: this.log });
   protected readonly preMessages = this.predefined;
   private readonly saved = computed(() => {
     const records = valueOf(this.predefined);

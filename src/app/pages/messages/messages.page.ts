@@ -10,7 +10,6 @@ import { defer, switchMap } from 'rxjs';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { live } from '#core/live';
-import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { shownTime } from '#core/server-time';
 import type { StoredValues } from '#core/stored-values';
@@ -45,7 +44,6 @@ type Filter = StoredValues['selectedSeverity'];
 })
 export class MessagesPage implements ViewWillEnter {
   private readonly account = inject(AccountService);
-  private readonly logger = inject(LoggerService);
   private readonly messageService = inject(MessageService);
   private readonly modals = inject(Modals);
   private readonly store = inject(Store);
@@ -59,9 +57,8 @@ export class MessagesPage implements ViewWillEnter {
   protected readonly sender = FIXED_SENDER;
   protected readonly lookOf = lookOf;
 
-  protected readonly messages = live(
-    () => defer(() => this.account.current()).pipe(switchMap(user => this.messageService.getMessagesByEmail(user?.email ?? ''))),
-    error => void this.logger.handleError(error),
+  protected readonly messages = live(() =>
+    defer(() => this.account.current()).pipe(switchMap(user => this.messageService.getMessagesByEmail(user?.email ?? ''))),
   );
   protected readonly selectedSeverity = signal<Filter>('all');
   protected readonly shown = computed(() => {

@@ -46,11 +46,10 @@ export class NexaHome {
   private signingIn: Promise<unknown> = Promise.resolve();
 
   private changed: SystemRecord | undefined;
-  private readonly signIn = load(
-    () => this.accounts.read(this.changed),
-    error => (valueOf(this.signIn) ? this.logger.tell(error, 'SOMETHING_WRONG', 2500) : this.onError(error)),
-    { renews: () => false },
-  );
+  private readonly signIn: Load<Access> = load(() => this.accounts.read(this.changed), {
+    onError: error => (valueOf(this.signIn) ? this.logger.tell(error, 'SOMETHING_WRONG', 2500) : this.onError(error)),
+    renews: () => false,
+  });
   /** An old one serves as well: whether it still does, the bridge tells. */
   readonly access: Shown<Access> = {
     ...this.signIn,
@@ -69,16 +68,14 @@ export class NexaHome {
       const { place } = this;
       return (await this.nexa.getRooms(place)).map(rooms => ({ bridgeId: place.bridgeId, rooms }));
     },
-    this.onError,
-    { afterNews: 'stays' },
+    { onError: this.onError, afterNews: 'stays' },
   );
   private readonly nodeReading: Load<OfBridge<Devices>> = load(
     async () => {
       const { place } = this;
       return (await this.readNodes(place)).map(devices => ({ bridgeId: place.bridgeId, ...devices }));
     },
-    this.onError,
-    { afterNews: 'stays' },
+    { onError: this.onError, afterNews: 'stays' },
   );
 
   readonly rooms = this.ofBridge(

@@ -53,11 +53,7 @@ export class CrowMailCardsComponent implements NotificationCard {
   /** The user's address. */
   readonly email = input.required<string>();
 
-  protected readonly recipients = load(
-    () => this.service.list(),
-    error => void this.logger.handleError(error),
-    { renews: () => !this.chosen.hasChanges() },
-  );
+  protected readonly recipients = load(() => this.service.list(), { renews: () => !this.chosen.hasChanges() });
   protected readonly own = computed(() => {
     const state = this.recipients.state();
     return state.status === 'ready' ? state.value.find(({ key }) => key === this.email()) : undefined;

@@ -51,14 +51,13 @@ export class EditEmailNotificationsPage implements OnInit {
   readonly userByEmail = input.required<CrowNotificationRecipient>();
   readonly recipients = input.required<CrowRecipients>();
 
-  protected readonly recipient = load(
-    () => this.recipients().read(this.userByEmail()),
-    error => {
+  protected readonly recipient = load(() => this.recipients().read(this.userByEmail()), {
+    onError: error => {
       this.recipients().tell(error);
       if ((error as { status?: number }).status === 404) void this.own.close(); // somebody has removed it
     },
-    { renews: () => false },
-  );
+    renews: () => false,
+  });
   protected readonly chosen = chosenTicks(() => {
     const state = this.recipient.state();
     return state.status === 'ready' ? ticksOfRecipient(state.value) : undefined;

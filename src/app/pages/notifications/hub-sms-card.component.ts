@@ -76,7 +76,6 @@ export class HubSmsCardComponent implements NotificationCard {
       Account.parse(
         await this.current.ask(async panel => panel.type === 'ajax' && this.sdk.getUserInfoByIdAjax({ ...panel.ajax, body: { userId: panel.userId } })),
       ),
-    error => void this.logger.handleError(error),
     { renews: this.current.renews },
   );
 

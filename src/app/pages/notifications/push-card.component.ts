@@ -85,7 +85,6 @@ export class PushCardComponent implements NotificationCard {
       await this.fcm.register(); // it may just be on its way, or people have allowed messages meanwhile
       return this.read();
     },
-    error => void this.logger.handleError(error),
     { renews: () => !this.chosen.hasChanges() },
   );
   /** The choice holds for all phones of the person, but this one gets nothing. */

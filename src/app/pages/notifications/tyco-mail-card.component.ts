@@ -4,7 +4,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import * as z from 'zod/mini';
 import { yesOrNo } from '#core/list-of';
 import { load } from '#core/load';
-import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { CurrentPanel } from '#panel/current-panel';
 import type { NotificationModeFlags } from '#sdk/notification-mode';
@@ -38,15 +37,11 @@ const Settings = z.object({ recipient_modeData: z.record(z.string(), yesOrNo) })
 })
 export class TycoMailCardComponent implements NotificationCard {
   private readonly current = inject(CurrentPanel);
-  private readonly logger = inject(LoggerService);
   private readonly sdk = inject(SdkService);
 
   readonly email = input.required<string>();
 
-  protected readonly flags = load(
-    () => this.read(),
-    error => void this.logger.handleError(error),
-  );
+  protected readonly flags = load(() => this.read());
   protected readonly names = computed(() => {
     const state = this.flags.state();
     return state.status === 'ready' ? (Object.keys(state.value).sort() as Flag[]) : undefined;

@@ -62,11 +62,7 @@ export class ProfilePhotoComponent implements OnInit {
   readonly email = input.required<string>();
 
   protected readonly work = oneAtATime<'upload' | 'delete'>();
-  protected readonly photo = load(
-    async () => ({ address: await this.photos.find(this.email()) }),
-    error => void this.logger.handleError(error),
-    { afterNews: 'stays' },
-  );
+  protected readonly photo = load(async () => ({ address: await this.photos.find(this.email()) }), { afterNews: 'stays' });
   protected readonly profilePic = computed(() => {
     const state = this.photo.state();
     return state.status === 'ready' ? state.value.address : undefined;

@@ -111,8 +111,7 @@ export class StartProfilePage {
       if (this.form.controls.phone.pristine) this.form.controls.phone.reset(number);
       return number;
     },
-    error => this.noticeHub(error),
-    { afterNews: 'stays' },
+    { onError: error => this.noticeHub(error), afterNews: 'stays' },
   );
 
   constructor() {

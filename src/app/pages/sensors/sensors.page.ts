@@ -49,10 +49,7 @@ export class SensorsPage implements ViewWillEnter {
   private readonly slides = viewChild<ElementRef<HTMLElement>>('slides');
 
   protected readonly panel = signal<OpenPanel | undefined>(undefined);
-  protected readonly sensors = load(
-    () => this.read(),
-    error => void this.current.failed(error),
-  );
+  protected readonly sensors = load(() => this.read(), { onError: error => void this.current.failed(error) });
   protected readonly kinds = computed(() => {
     const state = this.sensors.state();
     return state.status === 'ready' ? state.value : undefined;

@@ -93,7 +93,7 @@ export class CrowSettingsComponent implements OnInit {
   }
 
   private load<T>(read: () => Promise<T>) {
-    return load(read, error => void this.logger.handleError(error));
+    return load(read);
   }
 
   protected linesOf(name: ModuleName, info: Record<string, unknown>): { label: string; value: string }[] {

@@ -71,10 +71,7 @@ export class EmergencyPhonesPage implements OnInit {
   private readonly settings = inject(CrowSettings);
   private readonly tp = inject(TranslatePipe);
 
-  protected readonly phones = load(
-    () => this.settings.phones(),
-    error => void this.logger.handleError(error),
-  );
+  protected readonly phones = load(() => this.settings.phones());
 
   ngOnInit(): void {
     void this.phones.run();

@@ -69,11 +69,7 @@ export class HubSettingsComponent implements OnInit {
   private readonly session = inject(SessionService);
   private readonly tp = inject(TranslatePipe);
 
-  protected readonly reading = load(
-    () => this.hub.hub(),
-    error => void this.logger.handleError(error),
-    { renews: this.current.renews },
-  );
+  protected readonly reading = load(() => this.hub.hub(), { renews: this.current.renews });
   protected readonly work = oneAtATime<'unpair'>();
   private readonly carryOut = carryOutOnce();
 

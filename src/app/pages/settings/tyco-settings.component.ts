@@ -88,14 +88,10 @@ export class TycoSettingsComponent implements OnInit {
   private readonly session = inject(SessionService);
   private readonly tp = inject(TranslatePipe);
 
-  protected readonly info = load(
-    () => this.current.askOf('tyco', panel => this.read(panel)),
-    error => void this.logger.handleError(error),
-  );
+  protected readonly info = load(() => this.current.askOf('tyco', panel => this.read(panel)));
   /** Old servers know of none. */
-  protected readonly features = load<FeatureSet>(
-    () => this.current.askOf('tyco', async ({ tyco }) => (tyco.apiVersion > 4 ? FeatureSet.parse(await this.sdk.getFeatureSet(tyco)) : {})),
-    error => void this.logger.handleError(error),
+  protected readonly features = load<FeatureSet>(() =>
+    this.current.askOf('tyco', async ({ tyco }) => (tyco.apiVersion > 4 ? FeatureSet.parse(await this.sdk.getFeatureSet(tyco)) : {})),
   );
 
   ngOnInit(): void {

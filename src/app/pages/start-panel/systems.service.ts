@@ -46,8 +46,8 @@ export class SystemsService {
   /** Crow no longer takes the stored password. */
   readonly isCrowLocked = signal(false);
 
-  private readonly crow = live(() => defer(() => this.readCrow()).pipe(switchMap(panels => this.withContracts(panels))), this.onError);
-  private readonly records = live(() => this.readOffice(), this.onError);
+  private readonly crow = live(() => defer(() => this.readCrow()).pipe(switchMap(panels => this.withContracts(panels))), { onError: this.onError });
+  private readonly records = live(() => this.readOffice(), { onError: this.onError });
   private readonly office = part(this.records, records => entriesOf(records, this.email()));
   private readonly officeState = toObservable(this.office.state);
   private readonly sources = [this.crow, this.office] as const;

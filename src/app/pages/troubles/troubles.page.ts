@@ -42,13 +42,12 @@ export class TroublesPage implements ViewWillEnter {
   });
 
   private read(source: Source): Load<Trouble[]> {
-    return load(
-      () => this.service.list(source),
-      error => {
+    return load(() => this.service.list(source), {
+      onError: error => {
         this.reason.set(reasonOf(error));
         void this.current.failed(error);
       },
-    );
+    });
   }
 
   ionViewWillEnter(): void {

@@ -22,14 +22,8 @@ export class CrowPeople implements PanelPeople {
   private readonly tp = inject(TranslatePipe);
   private readonly crowUsers = inject(CrowUsers);
 
-  private readonly users = load(
-    () => this.crowUsers.list(),
-    error => void this.logger.handleError(error),
-  );
-  private readonly accounts = load(
-    () => this.crowUsers.accounts(),
-    error => void this.logger.handleError(error),
-  );
+  private readonly users = load(() => this.crowUsers.list());
+  private readonly accounts = load(() => this.crowUsers.accounts());
 
   private readonly ofPanel: Section = {
     people: part(this.users, users => users.map(user => this.rowOf(user))),

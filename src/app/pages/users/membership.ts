@@ -31,18 +31,13 @@ export class Membership {
   /** Named by the row that it is about. */
   readonly work = oneAtATime<string>();
 
-  readonly records = live(
-    () => this.ofPanel(),
-    error => void this.logger.handleError(error),
-  );
-  readonly invitations = live(
-    () =>
-      this.ofPanel().pipe(
-        map(({ records, isCurrent }) => ({ id: records[0]?.id, isCurrent })),
-        distinctUntilChanged((one, other) => one.id === other.id && one.isCurrent === other.isCurrent),
-        switchMap(({ id, isCurrent }) => (id ? this.invService.getInvitationByPanelId(id) : of({ records: [] as InvitationRecord[], isCurrent }))),
-      ),
-    error => void this.logger.handleError(error),
+  readonly records = live(() => this.ofPanel());
+  readonly invitations = live(() =>
+    this.ofPanel().pipe(
+      map(({ records, isCurrent }) => ({ id: records[0]?.id, isCurrent })),
+      distinctUntilChanged((one, other) => one.id === other.id && one.isCurrent === other.isCurrent),
+      switchMap(({ id, isCurrent }) => (id ? this.invService.getInvitationByPanelId(id) : of({ records: [] as InvitationRecord[], isCurrent }))),
+    ),
   );
 
   private readonly all = computed(() => {

@@ -62,7 +62,6 @@ export class TycoUserAddPage implements OnInit, OnDestroy {
   /** Whether the panel is divided. */
   protected readonly partitions = load(
     async () => Partitions.parse(await this.invService.tyco('GET_PARTITIONS', { panelId: this.serial() })).data.partitions[0]?.id !== NO_PARTITIONS,
-    error => void this.logger.handleError(error),
   );
 
   /** Has a place on the panel, and isn't in the record yet. */

@@ -99,14 +99,11 @@ export class WidgetSelectPage implements ViewWillEnter {
 
   /** The app may hold no token yet, or an old one: then the call gets a new one, which is stored. */
   private load<T>(read: (token: string) => Promise<T | Gathered<T>>): Load<T> {
-    return load<T>(
-      async () => {
-        const answer = await read((await this.store.get('access_token')) ?? '');
-        this.token = (await this.store.get('access_token')) ?? '';
-        return answer;
-      },
-      error => void this.logger.handleError(error),
-    );
+    return load<T>(async () => {
+      const answer = await read((await this.store.get('access_token')) ?? '');
+      this.token = (await this.store.get('access_token')) ?? '';
+      return answer;
+    });
   }
 
   private async isClosed({ mac }: Panel): Promise<boolean> {

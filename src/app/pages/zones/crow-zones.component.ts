@@ -29,14 +29,8 @@ export class CrowZonesComponent implements OnInit {
 
   readonly panel = input.required<CrowPanel>();
 
-  protected readonly zones = load(
-    () => this.service.list(this.panel()),
-    error => this.fail(error),
-  );
-  protected readonly areas = load(
-    () => this.service.areas(this.panel()),
-    error => this.fail(error),
-  );
+  protected readonly zones = load(() => this.service.list(this.panel()), { onError: error => this.fail(error) });
+  protected readonly areas = load(() => this.service.areas(this.panel()), { onError: error => this.fail(error) });
 
   private readonly names = computed(() => {
     const state = this.areas.state();

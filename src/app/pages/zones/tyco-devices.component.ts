@@ -34,15 +34,9 @@ export class TycoDevicesComponent implements OnInit {
 
   readonly panel = input.required<TycoPanel>();
 
-  protected readonly devices = load(
-    () => this.service.list(this.panel()),
-    error => this.fail(error),
-  );
+  protected readonly devices = load(() => this.service.list(this.panel()), { onError: error => this.fail(error) });
   /** The list is whole without it. */
-  private readonly about = load(
-    () => this.service.about(this.panel()),
-    error => this.fail(error),
-  );
+  private readonly about = load(() => this.service.about(this.panel()), { onError: error => this.fail(error) });
   private readonly aboutPanel = computed(() => {
     const state = this.about.state();
     return state.status === 'ready' ? state.value : undefined;

@@ -30,10 +30,7 @@ export class ZwaveSettingsPage implements OnInit {
   readonly devices = input.required<readonly ZwaveDeviceEntry[]>();
 
   protected readonly nameOf = nameOf;
-  protected readonly reading = load(
-    async () => ({ options: await this.choice.read(), hasRows: await this.choice.hasRows() }),
-    error => void this.logger.handleError(error),
-  );
+  protected readonly reading = load(async () => ({ options: await this.choice.read(), hasRows: await this.choice.hasRows() }));
 
   ngOnInit(): void {
     void this.reading.run();

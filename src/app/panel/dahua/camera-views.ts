@@ -85,7 +85,7 @@ export class CameraViews {
       return cameras.map(found => found.map(camera => this.viewOf(camera)));
     };
     // Cameras send messages when they wake up and fall asleep: one would bring the next.
-    this.list = load(readViews, onError, { afterNews: 'slowly' });
+    this.list = load(readViews, { onError, afterNews: 'slowly' });
     const destroyRef = inject(DestroyRef);
     destroyRef.onDestroy(inject(Device).onResume(() => (this.came = Date.now())));
     destroyRef.onDestroy(() => (this.latest = undefined));

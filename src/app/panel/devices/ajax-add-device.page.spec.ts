@@ -32,7 +32,7 @@ const getHubInfo = async ({ body: { more } }: Sent): Promise<unknown> => {
 
 @Component({ template: `<app-ajax-add-device [rooms]="rooms" />`, imports: [AjaxAddDevicePage] })
 class ListPage {
-  readonly rooms = load(async () => rooms, vi.fn());
+  readonly rooms = load(async () => rooms, { onError: vi.fn() });
 
   constructor() {
     void inject(Store).write({ macAndName: 'Flat-ajax-00F1', ajaxToken: 'token', ajaxUID: 'anna' });

@@ -27,8 +27,8 @@ const isOpen = signal(true);
 class ListPage {
   readonly isOpen = isOpen;
   readonly device = structuredClone(cloud);
-  readonly devices = load(async () => [structuredClone(cloud)], vi.fn());
-  readonly rooms = load(async (): Promise<AjaxRoom[]> => [{ id: '1', roomName: 'Hall' }], vi.fn());
+  readonly devices = load(async () => [structuredClone(cloud)], { onError: vi.fn() });
+  readonly rooms = load(async (): Promise<AjaxRoom[]> => [{ id: '1', roomName: 'Hall' }], { onError: vi.fn() });
 
   constructor() {
     void inject(Store).write({ macAndName: 'Flat-ajax-00F1', ajaxToken: 'token', ajaxUID: 'anna' });

@@ -37,10 +37,10 @@ export class ZwaveHomeService {
   private readonly held = new HeldStates();
   private readonly work = oneAtATime<string>();
   private readonly onError = (error: unknown) => void this.logger.handleError(error);
-  private readonly gateway = live(() => this.ofGateway(id => this.data.getZWaveInfo(id)), this.onError);
+  private readonly gateway = live(() => this.ofGateway(id => this.data.getZWaveInfo(id)), { onError: this.onError });
   private readonly records = live(
     () => this.ofGateway(id => this.data.getZwaveDevicesBySystemId(id)).pipe(tap(({ records }) => this.held.compare(devicesOf(records)))),
-    this.onError,
+    { onError: this.onError },
   );
   /** As reported. */
   private readonly reported = computed(() => {

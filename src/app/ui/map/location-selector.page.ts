@@ -105,11 +105,10 @@ export class LocationSelectorPage implements OnInit {
   readonly place = input<Place>();
 
   private readonly placed = computed(() => (this.place()?.lat != null ? this.place() : undefined));
-  protected readonly start = load(
-    async () => known(this.placed()) ?? known(await this.myLocation()?.()) ?? DEFAULT,
-    error => void this.logger.handleError(error),
-    { renews: () => false, afterNews: 'stays' },
-  );
+  protected readonly start = load(async () => known(this.placed()) ?? known(await this.myLocation()?.()) ?? DEFAULT, {
+    renews: () => false,
+    afterNews: 'stays',
+  });
   protected readonly pin = computed(() => this.placed()?.icon ?? this.icon());
   protected readonly center = linkedSignal(() => valueOf(this.start) ?? DEFAULT);
   protected readonly selected = linkedSignal(() => valueOf(this.start) ?? DEFAULT);

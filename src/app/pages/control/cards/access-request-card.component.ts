@@ -34,11 +34,7 @@ export class AccessRequestCardComponent {
   private readonly requests = inject(AccessRequests);
 
   /** Who asks; undefined when nobody does. */
-  protected readonly request = load(
-    () => this.read(),
-    error => this.context.readingFailed(error),
-    { renews: this.context.renews },
-  );
+  protected readonly request = load(() => this.read(), { onError: error => this.context.readingFailed(error), renews: this.context.renews });
   protected readonly installer = computed(() => {
     const state = this.request.state();
     return (state.status === 'ready' && state.value) || '';

@@ -43,10 +43,7 @@ export class CamerasCardComponent {
   private readonly logger = inject(LoggerService);
 
   protected readonly nameOf = channelNameOf;
-  protected readonly choice = load<readonly ControlCameraEntry[]>(
-    () => this.choices.read(),
-    error => this.context.readingFailed(error),
-  );
+  protected readonly choice = load<readonly ControlCameraEntry[]>(() => this.choices.read(), { onError: error => this.context.readingFailed(error) });
   private readonly chosen = computed(() => valueOf(this.choice)?.filter(({ show }) => show));
   protected readonly hasChosen = computed(() => !!this.chosen()?.length);
 

@@ -16,8 +16,7 @@ export class LatestEvents {
       await this.context.current(); // a hub's session may have run out since the last reading
       return this.panelEvents.latest(10);
     },
-    error => this.context.readingFailed(error),
-    { renews: this.context.renews, afterNews: 'reads', hasNews: this.panelEvents.hasNews },
+    { onError: error => this.context.readingFailed(error), renews: this.context.renews, afterNews: 'reads', hasNews: this.panelEvents.hasNews },
   );
 
   constructor() {

@@ -15,11 +15,7 @@ export class PanelOutputs {
   private readonly events = inject(LatestEvents);
   private readonly outputs = inject(Outputs);
 
-  readonly reading = load(
-    () => this.read(),
-    error => this.context.readingFailed(error),
-    { renews: this.context.renews },
-  );
+  readonly reading = load(() => this.read(), { onError: error => this.context.readingFailed(error), renews: this.context.renews });
 
   private readonly timers = new Set<ReturnType<typeof setTimeout>>();
 

@@ -72,7 +72,7 @@ export class PanelWarnings {
         const panel = await this.context.current();
         return panel.type === 'tyco' ? read(panel.tyco) : [];
       },
-      error => this.context.readingFailed(error),
+      { onError: error => this.context.readingFailed(error) },
     );
   }
 }

@@ -24,10 +24,7 @@ export class PanelZones {
   private readonly context = inject(ControlContext);
   private readonly sdk = inject(SdkService);
 
-  readonly reading = load(
-    () => this.read(),
-    error => this.context.readingFailed(error),
-  );
+  readonly reading = load(() => this.read(), { onError: error => this.context.readingFailed(error) });
 
   constructor() {
     this.context.atEachReload(() => this.reading.run(), this.reading);

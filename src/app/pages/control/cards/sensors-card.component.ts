@@ -48,8 +48,7 @@ export class SensorsCardComponent {
 
   protected readonly sensors = load<SensorValue[][]>(
     show => this.read(show),
-    error => this.context.readingFailed(error),
-    { renews: () => false }, // the list of zones brings it along
+    { onError: error => this.context.readingFailed(error), renews: () => false }, // the list of zones brings it along
   );
   private readonly reading: Load<unknown> = { ...this.sensors, isReading: computed(() => this.zones.isReading() || this.sensors.isReading()) };
 

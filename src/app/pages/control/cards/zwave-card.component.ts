@@ -41,7 +41,7 @@ export class ZwaveCardComponent {
       const options = await this.choices.read();
       return options?.show ? options.devices : [];
     },
-    error => this.context.readingFailed(error),
+    { onError: error => this.context.readingFailed(error) },
   );
   protected readonly chosen = computed(() => {
     const state = this.choice.state();

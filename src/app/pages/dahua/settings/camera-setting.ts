@@ -83,7 +83,6 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
             throw error;
           }
         },
-        error => void logger.handleError(error),
         { renews: () => false },
       );
       return setting;
