@@ -15,7 +15,7 @@ import type { AccountRecord } from '#core/records';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
-import { TranslateService, type TextKey } from '#core/translate.service';
+import { TranslateService } from '#core/translate.service';
 import { TypedSignIn, type HubSignIn } from '#core/typed-sign-in';
 import { ValidationPatterns } from '#core/validation-patterns';
 import { VendorTokens } from '#core/vendor-tokens';
@@ -98,7 +98,7 @@ export class AjaxAuthComponent implements OnInit {
       const text = failureText(error);
       if (text.includes('Account not found')) return this.ajaxUser.set('NO');
       this.ajaxUser.set('UNCHECKED');
-      if (text.includes('requests per minute') && text.includes('exceeded')) this.tell('REQUESTS_EXCEEDED', 4000);
+      if (text.includes('requests per minute') && text.includes('exceeded')) this.logger.say('REQUESTS_EXCEEDED', 4000);
     }
   }
 
@@ -117,8 +117,8 @@ export class AjaxAuthComponent implements OnInit {
 
   protected async registAjaxUser(): Promise<void> {
     const { ajaxPw, confirmAjaxPw, phoneNumber, confirmPhoneNumber } = this.authenticateForm.getRawValue();
-    if (phoneNumber !== confirmPhoneNumber) return this.tell('PHONENUMBERS_NOT_MATCH', 2500);
-    if (ajaxPw !== confirmAjaxPw) return this.tell('PW_NOT_MATCH', 2500);
+    if (phoneNumber !== confirmPhoneNumber) return this.logger.say('PHONENUMBERS_NOT_MATCH', 2500);
+    if (ajaxPw !== confirmAjaxPw) return this.logger.say('PW_NOT_MATCH', 2500);
     await this.do('register', () => this.register(phoneNumber));
   }
 
@@ -145,7 +145,7 @@ export class AjaxAuthComponent implements OnInit {
     this.phoneNumber.set(phone);
     this.empty('emailCode', 'phoneCode');
     this.ajaxUser.set(validationRequired === true ? 'NOT_CONFIRMED' : validationRequired === false ? 'CONFIRMED' : 'NO');
-    if (validationRequired) this.tell('ACTIVATION_CODES_SENT', 2000);
+    if (validationRequired) this.logger.say('ACTIVATION_CODES_SENT', 2000);
   }
 
   /** New codes. They come with a registration, so that needs a password; or with another change of the phone number. */
@@ -160,7 +160,7 @@ export class AjaxAuthComponent implements OnInit {
       await this.sdk.changeUserPhone({ token: token ?? '', body: { userId, ajaxPwHash: this.user().ajaxPassword, newPhone } });
       this.phoneNumber.set(newPhone);
       this.empty('emailCode', 'phoneCode');
-      this.tell('CODES_SENT', 2000);
+      this.logger.say('CODES_SENT', 2000);
     });
   }
 
@@ -173,7 +173,7 @@ export class AjaxAuthComponent implements OnInit {
         message: this.tp.transform('ENTER_PHONE_NUMBER'),
         accept: ({ phoneNumber }) => {
           const isRight = phoneNumber ? ValidationPatterns.phone.test(phoneNumber) : !!this.phoneNumber();
-          if (!isRight) this.tell('ENTER_VALID_PHONE', 3000);
+          if (!isRight) this.logger.say('ENTER_VALID_PHONE', 3000);
           return isRight;
         },
       },
@@ -193,7 +193,7 @@ export class AjaxAuthComponent implements OnInit {
       if (userId) return this.destroyRef.destroyed ? undefined : this.own.close('SUCCESS_PHONE_CONFIRM');
       this.empty('ajaxPw');
       this.ajaxUser.set('CONFIRMED');
-      this.tell('SUCCESSFUL_ACTIVATION', 1500);
+      this.logger.say('SUCCESSFUL_ACTIVATION', 1500);
     });
   }
 
@@ -202,13 +202,13 @@ export class AjaxAuthComponent implements OnInit {
       await this.sdk.resetPasswordAjax({ body: { phoneOrEmail: this.email() } });
       this.empty('ajaxPw', 'confirmAjaxPw', 'emailCode', 'phoneCode');
       this.ajaxUser.set('RESET_PW');
-      this.tell('CODES_SENT', 2000);
+      this.logger.say('CODES_SENT', 2000);
     });
   }
 
   protected async resetPasswordConfirm(): Promise<void> {
     const { ajaxPw, confirmAjaxPw, phoneCode, emailCode: mailCode } = this.authenticateForm.getRawValue();
-    if (ajaxPw !== confirmAjaxPw) return this.tell('PW_NOT_MATCH', 2500);
+    if (ajaxPw !== confirmAjaxPw) return this.logger.say('PW_NOT_MATCH', 2500);
     await this.do('confirm', async () => {
       const newPw = await this.encryption.sha256hash(ajaxPw);
       await this.carryOut(
@@ -217,7 +217,7 @@ export class AjaxAuthComponent implements OnInit {
       );
       this.empty('ajaxPw', 'confirmAjaxPw', 'emailCode', 'phoneCode');
       this.ajaxUser.set('CONFIRMED');
-      this.tell('PW_CHANGED', 2500);
+      this.logger.say('PW_CHANGED', 2500);
     });
   }
 
@@ -232,9 +232,5 @@ export class AjaxAuthComponent implements OnInit {
   /** Their error marks go, too. */
   private empty(...names: (keyof typeof this.fields)[]): void {
     for (const name of names) this.fields[name].reset();
-  }
-
-  private tell(text: TextKey, duration: number): void {
-    this.logger.showToast(this.tp.transform(text), duration);
   }
 }

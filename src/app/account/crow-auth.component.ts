@@ -74,7 +74,7 @@ export class CrowAuthComponent {
   protected async registration(): Promise<void> {
     const { crowPassword, confirmCrowPassword } = this.form.getRawValue();
     if (this.form.invalid) return;
-    if (crowPassword !== confirmCrowPassword) return this.logger.showToast(this.tp.transform('PW_NOT_MATCH'), 3000);
+    if (crowPassword !== confirmCrowPassword) return this.logger.say('PW_NOT_MATCH', 3000);
     await this.work.run('register', async () => {
       const { email, firstname: first_name, lastname: last_name } = this.user();
       try {
@@ -88,7 +88,7 @@ export class CrowAuthComponent {
       }
       try {
         await this.enter(crowPassword);
-        this.logger.showToast(this.tp.transform('USER_SUCC_REG'), 2000);
+        this.logger.say('USER_SUCC_REG', 2000);
       } catch (error) {
         this.tell(error, 'SOMETHING_WRONG');
       }
@@ -118,6 +118,6 @@ export class CrowAuthComponent {
 
   private tell(error: unknown, text: Meaning[1], duration = 1500): void {
     void this.logger.handleError(error);
-    this.logger.showToast(this.tp.transform(isOffline(error) ? 'FAILED_CONNECT' : text), duration);
+    this.logger.say(isOffline(error) ? 'FAILED_CONNECT' : text, duration);
   }
 }

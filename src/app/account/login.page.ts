@@ -74,7 +74,6 @@ export class LoginPage implements OnInit {
   private readonly modals = inject(Modals);
   private readonly navigation = inject(Navigation);
   private readonly store = inject(Store);
-  private readonly tp = inject(TranslatePipe);
   private readonly theme = inject(ThemeService);
 
   protected readonly loginForm = new FormGroup({
@@ -151,7 +150,7 @@ export class LoginPage implements OnInit {
     } catch (error) {
       void this.logger.handleError(error);
       if (!isOffline(error)) return;
-      this.logger.showToast(this.tp.transform('FAILED_CONNECT'), 3000, 'top');
+      this.logger.say('FAILED_CONNECT', 3000, 'top');
       this.signInWhenOnline(record.email);
     } finally {
       this.loading.set(false);
@@ -172,7 +171,7 @@ export class LoginPage implements OnInit {
     if (this.loadingInLoginButton()) return;
     if (this.loginForm.invalid) {
       this.loginForm.markAllAsTouched();
-      this.logger.showToast(this.tp.transform('INVALID_LOGIN_FORM'), 2000, 'top');
+      this.logger.say('INVALID_LOGIN_FORM', 2000, 'top');
       return;
     }
     const { email, password } = this.loginForm.getRawValue();
@@ -202,7 +201,7 @@ export class LoginPage implements OnInit {
       await this.complete({ user, email, password, method: 'PASSWORD', rememberMe: this.rememberMe() });
     } catch (error) {
       const { text, duration } = meaningOf(error, FAILURES);
-      this.logger.showToast(this.tp.transform(text), duration, 'top');
+      this.logger.say(text, duration, 'top');
       void this.logger.handleError(text === 'SOMETHING_WRONG' ? error : `${(error as Error).message}:(${email})`);
     } finally {
       this.loadingInLoginButton.set(false);

@@ -55,7 +55,7 @@ export class ProviderLogin {
     only = email,
   ): Promise<BackendUser | undefined> {
     if (email?.toLowerCase() !== only?.toLowerCase()) {
-      this.logger.showToast(this.tp.transform('AUTH_FAIL'), 2000, 'top');
+      this.logger.say('AUTH_FAIL', 2000, 'top');
       return undefined;
     }
     await this.logger.presentLoading(this.tp.transform('PLEASE_WAIT_MORE'));
@@ -69,7 +69,7 @@ export class ProviderLogin {
 
   private tell(error: unknown): undefined {
     void this.logger.handleError(error);
-    this.logger.showToast(this.tp.transform(isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG'), 3000, 'top');
+    this.logger.say(isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG', 3000, 'top');
   }
 
   /** True when this address can't sign in with the provider. The user has been told then. */

@@ -60,7 +60,7 @@ export class RegistrationPage {
   private async register(): Promise<void> {
     const { email, password, passwordConfirm, firstname, lastname } = this.regForm.getRawValue();
     if (password !== passwordConfirm) {
-      this.logger.showToast(this.tp.transform('PW_NOT_MATCH'), 1500, 'top');
+      this.logger.say('PW_NOT_MATCH', 1500, 'top');
       return;
     }
     await this.logger.presentLoading(this.tp.transform('PLEASE_WAIT'));

@@ -57,7 +57,7 @@ export class Registration {
       lastname,
       firebasePassword,
     });
-    this.logger.showToast(this.tp.transform('USER_SUCC_REG'), 3000, 'top');
+    this.logger.say('USER_SUCC_REG', 3000, 'top');
     void this.logger.addLogItem('USER_REGIST: PASSWORD', { email });
     return true;
   }

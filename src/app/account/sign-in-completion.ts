@@ -11,7 +11,6 @@ import { LoggerService } from '#core/logger.service';
 import { LogoutService } from '#core/logout.service';
 import { Navigation } from '#core/navigation';
 import { emptyAccount, type AccountRecord } from '#core/records';
-import { TranslatePipe } from '#core/translate.pipe';
 import { WidgetRequest } from '#core/widget-request';
 
 export interface SignIn {
@@ -39,7 +38,6 @@ export class SignInCompletion {
   private readonly logout = inject(LogoutService);
   private readonly navigation = inject(Navigation);
   private readonly store = inject(Store);
-  private readonly tp = inject(TranslatePipe);
   private readonly widget = inject(WidgetRequest);
 
   /** Unless it is done, the form is to be shown; the user has been told why. */
@@ -53,9 +51,9 @@ export class SignInCompletion {
       const isNew = !found && !isAutomatic && !signIn.password;
       if (!found && !isNew) {
         if (signIn.password) {
-          this.logger.showToast(this.tp.transform('INVALID_EMAIL_OR_PW'), 2000, 'top');
+          this.logger.say('INVALID_EMAIL_OR_PW', 2000, 'top');
           // Nothing is wrong with either, and nothing else would help: a new password can't be asked for without a record.
-          this.logger.showToast(this.tp.transform('REGISTRATION_UNFINISHED'), 7000, 'top');
+          this.logger.say('REGISTRATION_UNFINISHED', 7000, 'top');
         }
         return 'failed';
       }
@@ -66,7 +64,7 @@ export class SignInCompletion {
       return 'done';
     } catch (error) {
       this.account.end();
-      this.logger.showToast(this.tp.transform(isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG'), 3000, 'top');
+      this.logger.say(isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG', 3000, 'top');
       void this.logger.handleError(error);
       return isOffline(error) ? 'offline' : 'failed';
     }

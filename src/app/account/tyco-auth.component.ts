@@ -52,7 +52,6 @@ export class TycoAuthComponent implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
   private readonly logger = inject(LoggerService);
   private readonly signIn = inject(TypedSignIn);
-  private readonly tp = inject(TranslatePipe);
 
   readonly user = input.required<AccountRecord>();
   /** The server's host. */
@@ -121,14 +120,14 @@ export class TycoAuthComponent implements OnInit {
   protected async checkAccessCode(): Promise<void> {
     const { email_access_code, newPw, confirmNewPw } = this.accessCodeForm.getRawValue();
     if (this.accessCodeForm.invalid) return;
-    if (newPw !== confirmNewPw) return this.logger.showToast(this.tp.transform('PW_NOT_MATCH'), 2000);
+    if (newPw !== confirmNewPw) return this.logger.say('PW_NOT_MATCH', 2000);
     await this.work.run('save', async () => {
       try {
         await this.account.setPassword(this.email(), this.server(), email_access_code, newPw);
       } catch (error) {
         return this.tell('INTERACTIVE_VERIFIED_ERROR', error, NEW_PASSWORD_WORDS);
       }
-      this.logger.showToast(this.tp.transform('AUTHENTICATE_WITH_NEW_PW'), 3500);
+      this.logger.say('AUTHENTICATE_WITH_NEW_PW', 3500);
       // The server has the new password by now, whatever happens to the record: the next sign-in writes it again.
       await this.signIn.keepTycoPassword(this.user(), newPw).then(
         () => this.log('INTERACTIVE_VERIFIED_SUCC'),
@@ -163,6 +162,6 @@ export class TycoAuthComponent implements OnInit {
   private tell(title: string, error: unknown, words: readonly [...Meaning[], Meaning]): void {
     this.log(title, { error }, 'error');
     const { text, duration } = meaningOf(error, words);
-    this.logger.showToast(this.tp.transform(text), duration);
+    this.logger.say(text, duration);
   }
 }

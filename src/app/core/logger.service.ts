@@ -35,6 +35,11 @@ export class LoggerService {
     this.overlays.showToast(message, duration, position, color);
   }
 
+  /** A text of the app. */
+  say(text: TextKey, duration?: number, position?: 'top' | 'bottom', color?: ToastColor): void {
+    this.showToast(this.tp.transform(text), duration, position, color);
+  }
+
   presentLoading(message?: string): Promise<void> {
     return this.overlays.presentLoading(message);
   }

@@ -8,7 +8,6 @@ import { LoggerService } from './logger.service.ts';
 import { Navigation } from './navigation.ts';
 import { PushToken } from './push-token.ts';
 import { SessionService } from './session.service.ts';
-import { TranslatePipe } from './translate.pipe.ts';
 import type { TextKey } from './translate.service.ts';
 import { within } from './within.ts';
 
@@ -37,7 +36,6 @@ export class LogoutService {
   private readonly pushToken = inject(PushToken);
   private readonly session = inject(SessionService);
   private readonly store = inject(Store);
-  private readonly tp = inject(TranslatePipe);
   private running?: Promise<void>;
 
   logout(farewell = LOGGED_OUT): Promise<void> {
@@ -73,7 +71,7 @@ export class LogoutService {
 
   private async toForm({ text, duration, position }: Farewell): Promise<void> {
     await this.logger.closeModal();
-    this.logger.showToast(this.tp.transform(text), duration, position);
+    this.logger.say(text, duration, position);
     await this.navigation.toRoot('/login');
   }
 

@@ -2,7 +2,6 @@ import { inject } from '@angular/core';
 import { LoggerService } from './logger.service.ts';
 import type { OwnModal } from './modals.ts';
 import { Overlays } from './overlays.ts';
-import { TranslatePipe } from './translate.pipe.ts';
 
 /**
  * For a window about something that others may delete meanwhile. Then a change of it fails: people read why, and the window closes
@@ -14,7 +13,6 @@ import { TranslatePipe } from './translate.pipe.ts';
 export function whileThere<Answer>(own: Pick<OwnModal<Answer>, 'close'>, isThere: () => Promise<boolean>, answer: () => Answer) {
   const logger = inject(LoggerService);
   const overlays = inject(Overlays);
-  const tp = inject(TranslatePipe);
   return async <T>(change: () => Promise<T>): Promise<T> => {
     try {
       return await change();
@@ -22,7 +20,7 @@ export function whileThere<Answer>(own: Pick<OwnModal<Answer>, 'close'>, isThere
       const { status, code } = (error ?? {}) as { status?: number; code?: unknown };
       if ((status === 404 || code === 'not-found') && !(await isThere().catch(() => true))) {
         logger.markTold(error);
-        logger.showToast(tp.transform('DELETED_MEANWHILE'), 3000);
+        logger.say('DELETED_MEANWHILE', 3000);
         await overlays.endQuestions();
         await own.close(answer());
       }

@@ -90,7 +90,7 @@ export class EventRowComponent {
   }
 
   protected async viewImages(pictures: readonly EventPhoto[]): Promise<void> {
-    if (!pictures.length) return this.logger.showToast(this.tp.transform('PIC_UPLOAD_WAIT'), 2500);
+    if (!pictures.length) return this.logger.say('PIC_UPLOAD_WAIT', 2500);
     const { PictureViewPage } = await import('#ui/picture-view.page');
     await this.modals.open(PictureViewPage, { pictures, title: this.tp.transform('ALARM') }, { cssClass: 'picture-view-modal' });
   }

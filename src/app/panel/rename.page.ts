@@ -49,7 +49,6 @@ export interface Renamed {
 export class RenamePage implements OnInit {
   readonly own = ownModal<string>();
   private readonly logger = inject(LoggerService);
-  private readonly tp = inject(TranslatePipe);
 
   readonly what = input.required<Renamed>();
 
@@ -69,9 +68,9 @@ export class RenamePage implements OnInit {
   protected readonly confirm = async (): Promise<void> => {
     const { personalCode } = this.form.getRawValue();
     try {
-      if ((await this.what().isRightCode?.(personalCode)) === false) return this.logger.showToast(this.tp.transform('WRONG_USER_CODE'), 2000);
+      if ((await this.what().isRightCode?.(personalCode)) === false) return this.logger.say('WRONG_USER_CODE', 2000);
       const name = await this.whileThere(() => this.save());
-      this.logger.showToast(this.tp.transform(this.what().done), 2000);
+      this.logger.say(this.what().done, 2000);
       await this.own.close(name);
     } catch (error) {
       const isWrongCode = mentions(error, 'Wrong credentials provided to CP');

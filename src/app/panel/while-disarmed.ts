@@ -1,6 +1,5 @@
 import { inject } from '@angular/core';
 import { LoggerService } from '#core/logger.service';
-import { TranslatePipe } from '#core/translate.pipe';
 import { isChangeable } from './hub-rights.ts';
 import { OpenHub } from './open-hub.ts';
 
@@ -15,11 +14,10 @@ import { OpenHub } from './open-hub.ts';
 export function whileDisarmed() {
   const hub = inject(OpenHub);
   const logger = inject(LoggerService);
-  const tp = inject(TranslatePipe);
   return async (action: () => Promise<unknown>): Promise<boolean> => {
     const known = hub.rights.hub.value();
     if (known && !isChangeable(known)) {
-      logger.showToast(tp.transform('CANNOT_PERFORM_OPERATION_WHILE_HUB_ARMED'), 3000);
+      logger.say('CANNOT_PERFORM_OPERATION_WHILE_HUB_ARMED', 3000);
       return false;
     }
     return hub.ordersIn(action);

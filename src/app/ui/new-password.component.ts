@@ -37,7 +37,6 @@ export const newPassword = () => requiredText(Validators.pattern(ValidationPatte
 })
 export class NewPasswordComponent {
   private readonly logger = inject(LoggerService);
-  private readonly tp = inject(TranslatePipe);
 
   readonly password = input.required<FormControl<string>>();
   readonly again = input.required<FormControl<string>>();
@@ -45,6 +44,6 @@ export class NewPasswordComponent {
   readonly againLabel = input<TextKey>('CONFIRM_PW');
 
   protected showPwInfo(): void {
-    this.logger.showToast(this.tp.transform('PW_REQUIREMENTS'), 7500, 'top');
+    this.logger.say('PW_REQUIREMENTS', 7500, 'top');
   }
 }

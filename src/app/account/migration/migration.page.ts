@@ -166,7 +166,7 @@ export class Norvane1MigrationPage {
   }
 
   private same(password: string, confirmed: string): boolean {
-    if (password !== confirmed) this.logger.showToast(this.tp.transform('PW_NOT_MATCH'), 2000);
+    if (password !== confirmed) this.logger.say('PW_NOT_MATCH', 2000);
     return password === confirmed;
   }
 

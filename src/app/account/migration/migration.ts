@@ -13,7 +13,6 @@ import { LoggerService } from '#core/logger.service';
 import { LogoutService } from '#core/logout.service';
 import { LoginProvider, emptyAccount, type AccountRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
 import { VendorSignIn, type Server } from '#core/vendor-sign-in.service';
 import { TYCO_SIGN_IN_WORDS, VendorTokens } from '#core/vendor-tokens';
 import { NEW_PASSWORD_WORDS, PowerManageAccount, RESET_WORDS } from '../powermanage-account.ts';
@@ -123,7 +122,7 @@ export class Migration {
     }
     this.hasMail.set(true);
     if (isAgain) this.log('1_STEP_MIGRATION_INTERACTIVE_CODE_SENT_AGAIN');
-    this.say('SENDING_MAIL_TAKE_WHILE', 3500);
+    this.logger.say('SENDING_MAIL_TAKE_WHILE', 3500);
   }
 
   async forgotTycoPw(): Promise<boolean> {
@@ -139,7 +138,7 @@ export class Migration {
   }
 
   async setTycoPassword(code: string, password: string): Promise<void> {
-    if (!(await this.encryption.encrypt(password))) return this.say('PW_TOO_LONG', 2500);
+    if (!(await this.encryption.encrypt(password))) return this.logger.say('PW_TOO_LONG', 2500);
     try {
       await this.atServer.setPassword(this.email(), this.server, code, password);
     } catch (error) {
@@ -154,7 +153,7 @@ export class Migration {
   async signInAtServer(password: string): Promise<void> {
     try {
       const encrypted = await this.encryption.encrypt(password);
-      if (!encrypted) return this.say('PW_TOO_LONG', 2500);
+      if (!encrypted) return this.logger.say('PW_TOO_LONG', 2500);
       this.token = await this.tokens.powerManage(this.server, this.email(), password);
       this.tycoPassword = encrypted;
     } catch (error) {
@@ -185,9 +184,9 @@ export class Migration {
     } catch (error) {
       void this.logger.handleError(error);
       this.log('3_STEP_MIGRATION_ERROR', { alreadyFirebaseUser: true, error });
-      if (isOffline(error)) return this.say('FAILED_CONNECT', 2500);
-      if (mentions(error, 'auth/too-many-requests')) return this.say('LOGIN_TEMP_BLOCKED_RESET_PW', 6000);
-      if (!mentions(error, 'password is invalid', 'wrong-password', 'invalid-credential')) return this.say('SOMETHING_WRONG', 2000);
+      if (isOffline(error)) return this.logger.say('FAILED_CONNECT', 2500);
+      if (mentions(error, 'auth/too-many-requests')) return this.logger.say('LOGIN_TEMP_BLOCKED_RESET_PW', 6000);
+      if (!mentions(error, 'password is invalid', 'wrong-password', 'invalid-credential')) return this.logger.say('SOMETHING_WRONG', 2000);
       return this.logger.showToast(`${this.tp.transform('INVALID')} ${this.tp.transform('PASSWORD')}`, 2500);
     }
     await this.linkAs(user, 'PASSWORD');
@@ -258,10 +257,6 @@ export class Migration {
     void this.logger.handleError(error);
     this.log(title, { error, email: this.email() }, type);
     const { text, duration } = meaningOf(error, words);
-    this.say(text, duration);
-  }
-
-  private say(text: TextKey, duration: number): void {
-    this.logger.showToast(this.tp.transform(text), duration);
+    this.logger.say(text, duration);
   }
 }

@@ -193,7 +193,7 @@ export class SystemTakeovers {
   private async ask(system: OlderSystem, header: string, message: Message, tried?: string): Promise<boolean> {
     const accept = ({ userCode }: { userCode: string }) => {
       const refusal = refusalOf(userCode) ?? (userCode === tried && 'ENTER_DIFF_CODE');
-      if (refusal) this.logger.showToast(this.tp.transform(refusal), 2500, 'top');
+      if (refusal) this.logger.say(refusal, 2500, 'top');
       return !refusal;
     };
     const answer = await this.overlays.presentInputs(header, { userCode: { text: this.tp.transform('USER_CODE'), isPhone: true } }, { message, accept });

@@ -71,14 +71,14 @@ export class AccessCodeAddUpdatePage implements OnInit {
   protected readonly addAc = async (): Promise<void> => {
     const { name, accessCode: password } = this.form.getRawValue();
     try {
-      if (!(await this.add!({ name, password }))) return this.logger.showToast(this.tp.transform('NO_FREE_CODE_ID'), 3000);
+      if (!(await this.add!({ name, password }))) return this.logger.say('NO_FREE_CODE_ID', 3000);
     } catch (error) {
       if (!isTaken(error)) throw error;
       this.logger.markTold(error);
       await this.logger.presentConfirmALert(this.tp.transform('FAILED_SAVE_AC'), this.tp.transform('CODE_ALREADY_USE'), true);
       return;
     }
-    this.logger.showToast(this.tp.transform('CODE_ADDED'));
+    this.logger.say('CODE_ADDED');
     await this.own.close(true);
   };
 }

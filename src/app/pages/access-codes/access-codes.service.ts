@@ -4,7 +4,6 @@ import { mentions } from '#core/failure-text';
 import { valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { makeOnce } from '#core/make-once';
-import { TranslatePipe } from '#core/translate.pipe';
 import { UtilsService } from '#core/utils.service';
 import { accessCodeRecord } from '#panel/hub-changes';
 import { AjaxAccessCode, AjaxGroups } from '#panel/hub-records';
@@ -26,7 +25,6 @@ interface NewCode {
 export class AccessCodes {
   private readonly hub = inject(OpenHub);
   private readonly logger = inject(LoggerService);
-  private readonly tp = inject(TranslatePipe);
   private readonly utils = inject(UtilsService);
 
   readonly codes = loadOfHub(() => this.read());
@@ -38,7 +36,7 @@ export class AccessCodes {
     });
     if (!changed) return; // it was deleted here meanwhile
     this.codes.update(codes => this.sorted(codes.map(code => (code.id === id ? changed : code))));
-    this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1500);
+    this.logger.say('UPDATED_SUCC', 1500);
   }
 
   async delete(id: string): Promise<void> {

@@ -40,7 +40,7 @@ export class CodeDialog {
         ok: 'SAVE',
         accept: async typed => {
           const fault = faultOf(typed, isDuress);
-          if (fault) this.logger.showToast(this.tp.transform(fault), 2000);
+          if (fault) this.logger.say(fault, 2000);
           return !fault && this.save(typed.code, () => carryOut(() => this.send(accessCodeId, isDuress, typed.code)));
         },
       },
@@ -62,8 +62,8 @@ export class CodeDialog {
         if (newPassword && leavesDoubt(error)) return this.logger.tell(error, 'CODE_MAYBE_CHANGED', 5000);
         return this.logger.tell(error, isTaken(error) ? 'CODE_ALREADY_USE' : 'ERRORMESSAGE', 2500);
       }
-      if (newPassword) this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1500);
-      else this.logger.showToast(this.tp.transform('DURESS_CODE_DELETED'), 2500);
+      if (newPassword) this.logger.say('UPDATED_SUCC', 1500);
+      else this.logger.say('DURESS_CODE_DELETED', 2500);
     });
     return isSaved;
   }

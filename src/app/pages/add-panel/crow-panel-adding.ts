@@ -45,6 +45,6 @@ export class CrowPanelAdding {
 
   tell(error: unknown, text: TextKey, duration = 3000): void {
     void this.logger.handleError(error);
-    this.logger.showToast(this.tp.transform(isOffline(error) ? 'FAILED_CONNECT' : text), duration, 'top');
+    this.logger.say(isOffline(error) ? 'FAILED_CONNECT' : text, duration, 'top');
   }
 }

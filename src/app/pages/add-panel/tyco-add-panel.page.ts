@@ -125,7 +125,7 @@ export class TycoAddPanelPage {
   private tell(error: unknown, words: Words, position: 'top' | 'bottom' = 'top'): undefined {
     void this.logger.handleError(error);
     const { text, duration } = meaningOf(error, words);
-    this.logger.showToast(this.tp.transform(text), duration, position);
+    this.logger.say(text, duration, position);
   }
 }
 

@@ -48,7 +48,7 @@ export class AlarmsPage implements ViewWillEnter {
       if (isOn && !(await this.logger.presentConfirmALert(this.tp.transform('ARE_YOU_SURE'), this.tp.transform('SIREN_LOUD')))) return;
       try {
         await this.service.sound(isOn);
-        this.logger.showToast(this.tp.transform(isOn ? 'SIREN_ENABLED' : 'SIREN_DISABLED'), 2000, 'top');
+        this.logger.say(isOn ? 'SIREN_ENABLED' : 'SIREN_DISABLED', 2000, 'top');
       } catch (error) {
         const isDisconnected = (error as { status?: number }).status === 400;
         if (!isDisconnected) await this.current.failed(error);

@@ -123,7 +123,7 @@ export class CrowCamerasComponent implements OnInit {
         if (!this.logger.isTold(error)) this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('TRY_AGAIN_LATER')}`, 2000);
         return;
       }
-      this.logger.showToast(this.tp.transform('PIC_SAVED'), 2000);
+      this.logger.say('PIC_SAVED', 2000);
       void this.reload();
     });
   }

@@ -218,7 +218,7 @@ export class Arming {
   }
 
   private say(text: TextKey | undefined, duration = 2000): void {
-    if (text) this.logger.showToast(this.tp.transform(text), duration);
+    if (text) this.logger.say(text, duration);
   }
 
   private async speak(order: Order): Promise<void> {

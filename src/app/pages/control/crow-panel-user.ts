@@ -57,14 +57,14 @@ export class CrowPanelUser {
     } catch (error) {
       if (!mentions(error, 'Invalid access code')) throw error;
       void this.logger.handleError(error);
-      this.logger.showToast(this.tp.transform('WRONG_CREDENTIALS'), 1500);
+      this.logger.say('WRONG_CREDENTIALS', 1500);
     }
     return true;
   }
 
   private accept({ userCode, remoteAccessPw }: Record<'userCode' | 'remoteAccessPw', string>): boolean {
     const fault = !userCode || !remoteAccessPw ? 'INVALID_UCODE_R_ACCESS' : /^\d{4,8}$/.test(userCode) ? undefined : 'USER_CODE_4_8_DIGIT';
-    if (fault) this.logger.showToast(this.tp.transform(fault), 2000);
+    if (fault) this.logger.say(fault, 2000);
     return !fault;
   }
 }

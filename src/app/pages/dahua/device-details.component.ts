@@ -126,7 +126,7 @@ export class DeviceDetailsComponent implements OnInit {
     await this.order(sdk => sdk.modifyDeviceAlarmStatus(this.about().deviceId, channelId, isOn));
     this.motion.update(() => ({ isOn }));
     void this.logger.addLogItem('DAHUA_DEVICE_SETMOTION', { ...this.about(), channelId, motionDetection: isOn });
-    this.logger.showToast(this.tp.transform('DAHUA_SAVE_SUCCESS'));
+    this.logger.say('DAHUA_SAVE_SUCCESS');
   };
 
   protected async modifyDeviceName(): Promise<void> {
@@ -139,7 +139,7 @@ export class DeviceDetailsComponent implements OnInit {
       sdk => sdk.modifyDeviceName(this.about().deviceId, channelId, name),
       () => {
         void this.logger.addLogItem('DAHUA_DEVICE_MODIFY_NAME', { ...this.about(), channelId, name });
-        this.logger.showToast(this.tp.transform('DAHUA_SAVE_SUCCESS'));
+        this.logger.say('DAHUA_SAVE_SUCCESS');
         this.deviceName.set(name);
       },
     );
@@ -161,7 +161,7 @@ export class DeviceDetailsComponent implements OnInit {
       sdk => sdk.unbindDevice(this.about().deviceId),
       () => {
         void this.logger.addLogItem('DAHUA_DEVICE_DELETE', this.about());
-        this.logger.showToast(this.tp.transform('DAHUA_DELETE_SUCCESS'));
+        this.logger.say('DAHUA_DELETE_SUCCESS');
       },
     );
   }

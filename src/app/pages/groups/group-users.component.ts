@@ -36,7 +36,6 @@ import { mayOperate, withGroupRight } from './group-rights.ts';
 export class GroupUsersComponent implements OnInit {
   private readonly hub = inject(OpenHub);
   private readonly logger = inject(LoggerService);
-  private readonly tp = inject(TranslatePipe);
 
   readonly group = input.required<AjaxGroup>();
 
@@ -56,6 +55,6 @@ export class GroupUsersComponent implements OnInit {
   private async setUserForGroup(id: string, isGiven: boolean): Promise<void> {
     const saved = await this.hub.change(userRecord(id), user => withGroupRight(user, this.group().id, isGiven));
     this.users.update(users => users.map(user => (user.id === id ? saved : user)));
-    this.logger.showToast(this.tp.transform('UPDATED_SUCC'));
+    this.logger.say('UPDATED_SUCC');
   }
 }

@@ -37,7 +37,7 @@ export class JoinByCode {
     if (code === undefined) return;
     const [id, inviter, service] = (await this.encryption.decrypt(code)).split(';');
     const isJoined = service === SERVICE && !!id && (await this.join(id));
-    if (!isJoined && service !== CAMERAS) return this.logger.showToast(this.tp.transform('INVALID_CODE'), 2000, 'top');
+    if (!isJoined && service !== CAMERAS) return this.logger.say('INVALID_CODE', 2000, 'top');
     if (isJoined) this.logger.showToast(`${this.tp.transform('JOINED_GROUP_OF')} ${inviter}`, 2500, 'top');
     await this.navigation.toRoot(panelPath(panelKey, isJoined ? SERVICE : CAMERAS));
   }

@@ -59,7 +59,6 @@ export class AjaxHubSettingsPage implements ViewWillEnter {
   private readonly navigation = inject(Navigation);
   private readonly office = inject(InvitationService);
   private readonly openHub = inject(OpenHub);
-  private readonly tp = inject(TranslatePipe);
 
   protected readonly settings = SETTINGS;
   protected readonly pictureOf = hubPicture;
@@ -95,7 +94,7 @@ export class AjaxHubSettingsPage implements ViewWillEnter {
     const email = (await this.account.current())?.email;
     if (email && system?.users?.some(entry => isMember(entry, { email })))
       await this.office.changeMember(system.id, { email }, entry => ({ ...entry, panelName: name }));
-    this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1500);
+    this.logger.say('UPDATED_SUCC', 1500);
   }
 
   protected async back(): Promise<void> {

@@ -15,7 +15,6 @@ import { requiredText } from '#core/required-text';
 import { ScanService } from '#core/scan.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
-import type { TextKey } from '#core/translate.service';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { LoadFailedComponent } from '#ui/load-failed.component';
@@ -105,7 +104,7 @@ export class AjaxAddPage implements OnInit {
     const { name, key } = this.addForm.getRawValue();
     if (this.state() === 'HUB') return this.own.close(name);
     const hubQrCode = key.replaceAll('-', '');
-    if (!hubQrCode.toUpperCase().includes(this.hubId())) return this.tell('REG_KEY_WRONG', 3000);
+    if (!hubQrCode.toUpperCase().includes(this.hubId())) return this.logger.say('REG_KEY_WRONG', 3000);
     await this.work.run('add', async () => {
       try {
         await this.carryOut(
@@ -125,20 +124,16 @@ export class AjaxAddPage implements OnInit {
       if (key !== undefined) this.addForm.patchValue({ key });
     } catch (error) {
       void this.logger.handleError(error);
-      this.tell('SCANNED_WRONG', 1500);
+      this.logger.say('SCANNED_WRONG', 1500);
     }
   }
 
   protected showInfo(): void {
-    this.tell('HUB_REGKEY_INFO', 6000);
+    this.logger.say('HUB_REGKEY_INFO', 6000);
   }
 
   /** It may have been closed meanwhile, and another one be open. */
   protected async cancel(): Promise<void> {
     if (!this.destroyRef.destroyed) await this.own.close();
-  }
-
-  private tell(text: TextKey, duration: number): void {
-    this.logger.showToast(this.tp.transform(text), duration);
   }
 }

@@ -40,7 +40,7 @@ export class JoinDialogs {
   userCode(): Promise<string | undefined> {
     const accept = ({ userCode }: { userCode: string }) => {
       const isCode = /^\d{4,8}$/.test(userCode);
-      if (!isCode) this.logger.showToast(this.tp.transform('USER_CODE_4_8_DIGIT'), 2500, 'top');
+      if (!isCode) this.logger.say('USER_CODE_4_8_DIGIT', 2500, 'top');
       return isCode;
     };
     const field = { text: this.tp.transform('USER_CODE'), isCode: true };

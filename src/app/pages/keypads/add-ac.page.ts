@@ -46,7 +46,7 @@ export class AddAcPage implements OnInit {
   private async follow(): Promise<void> {
     const result = await this.operation().result;
     if (result === 'expired') {
-      this.logger.showToast(this.tp.transform('OPERATION_EXP'), 2500);
+      this.logger.say('OPERATION_EXP', 2500);
       await this.own.close('ADD_CANCELLED');
     } else if (result === 'done') {
       await new Promise(resolve => setTimeout(resolve, READING));

@@ -46,7 +46,7 @@ export class Cards {
   async change(id: string, edit: (card: AjaxAccessControlEntity) => AjaxAccessControlEntity): Promise<void> {
     const changed = await this.hub.change(cardRecord(id), edit);
     this.cards.update(cards => cards.map(card => (card.id === id ? changed : card)));
-    this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1500);
+    this.logger.say('UPDATED_SUCC', 1500);
   }
 
   async enable(id: string, enabled: boolean): Promise<void> {

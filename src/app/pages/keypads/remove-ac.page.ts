@@ -58,7 +58,7 @@ export class RemoveAcPage implements OnInit {
   async ngOnInit(): Promise<void> {
     const result = await this.operation().result;
     if (result === 'expired') {
-      this.logger.showToast(this.tp.transform('OPERATION_EXP'), 2500);
+      this.logger.say('OPERATION_EXP', 2500);
       await this.own.close();
     } else if (result === 'done') {
       await new Promise(resolve => setTimeout(resolve, READING));
@@ -76,7 +76,7 @@ export class RemoveAcPage implements OnInit {
       } catch (error) {
         return this.logger.tell(error);
       }
-      this.logger.showToast(this.tp.transform('CARD_TAG_REMOVED'));
+      this.logger.say('CARD_TAG_REMOVED');
       await this.own.close('DEVICE_DELETED');
     });
   }

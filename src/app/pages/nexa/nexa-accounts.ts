@@ -85,7 +85,7 @@ export class NexaAccounts {
           ok: 'NEXT',
           accept: async ({ email, pw }) => {
             if (email.trim() && pw) return !!(await (answer ??= this.save(system, email.trim(), pw)));
-            this.logger.showToast(this.tp.transform('INVALID_UCODE_R_ACCESS'), 2000);
+            this.logger.say('INVALID_UCODE_R_ACCESS', 2000);
             return false;
           },
         },
@@ -93,7 +93,7 @@ export class NexaAccounts {
       const outcome = await answer;
       if (typeof outcome === 'object') return { ...system, nexa: outcome };
       if (outcome !== 'refused') return undefined;
-      this.logger.showToast(this.tp.transform('WRONG_CREDENTIALS'), 2500);
+      this.logger.say('WRONG_CREDENTIALS', 2500);
     }
   }
 

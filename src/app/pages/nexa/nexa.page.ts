@@ -81,8 +81,8 @@ export class NexaPage {
     const access = await this.home.start();
     if (this.destroyRef.destroyed || !access || access.is === 'open' || access.is === 'unknown') return;
     if (access.is === 'refused') {
-      if (!access.isOwner) return this.logger.showToast(this.tp.transform('NEXA_INTEGRATION_NOT_DONE'), 3500);
-      this.logger.showToast(this.tp.transform('WRONG_CREDENTIALS'), 2500);
+      if (!access.isOwner) return this.logger.say('NEXA_INTEGRATION_NOT_DONE', 3500);
+      this.logger.say('WRONG_CREDENTIALS', 2500);
     }
     void this.connect();
   };

@@ -102,7 +102,7 @@ export class HubSmsCardComponent implements NotificationCard {
       return { ...user, notificationSettings: { ...user.notificationSettings, [kind]: isOn ? [...channels, SMS] : channels } };
     });
     this.users.update(users => users.map(user => (user.id === id ? changed : user)));
-    this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1000);
+    this.logger.say('UPDATED_SUCC', 1000);
   };
 
   /** The own record first. */

@@ -52,7 +52,6 @@ export class PrivacyPage implements ViewWillEnter {
   private readonly modals = inject(Modals);
   private readonly navigation = inject(Navigation);
   private readonly store = inject(Store);
-  private readonly tp = inject(TranslatePipe);
 
   private readonly hubReading = loadOfHub(() => this.hub.hub());
   protected readonly allows = part(this.hubReading, allowsPhotos);
@@ -70,7 +69,7 @@ export class PrivacyPage implements ViewWillEnter {
       photoOnDemandDetails: { ...hub.photoOnDemandDetails, enabledOnDemandPhotoFeatures: [...enabledFeatures] },
     }));
     await this.store.set('ajaxPrivacyAllows', [...enabledFeatures]);
-    this.logger.showToast(this.tp.transform('CONFIG_CHANGED'), 1500);
+    this.logger.say('CONFIG_CHANGED', 1500);
   };
 
   protected async presentUsersModal(): Promise<void> {

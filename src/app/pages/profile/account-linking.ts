@@ -6,7 +6,6 @@ import { AuthService } from '#core/auth.service';
 import { mentions } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { LoginProvider, type AccountRecord } from '#core/records';
-import { TranslatePipe } from '#core/translate.pipe';
 
 /** What an account can be linked with. */
 export type OtherProvider = Exclude<LoginProvider, 'password'>;
@@ -20,7 +19,6 @@ export class AccountLinking {
   private readonly apple = inject(AppleIdentity);
   private readonly auth = inject(AuthService);
   private readonly logger = inject(LoggerService);
-  private readonly tp = inject(TranslatePipe);
 
   /** Tells how it went. Without a wait before the chooser: a browser opens its window only right after the tap. */
   async link(provider: OtherProvider, user: AccountRecord): Promise<void> {
@@ -56,6 +54,6 @@ export class AccountLinking {
   }
 
   private tell(text: 'ERROR' | 'SUCCESSFUL_ACCOUNT_LINKING'): void {
-    this.logger.showToast(this.tp.transform(text), 2000, 'top');
+    this.logger.say(text, 2000, 'top');
   }
 }

@@ -41,7 +41,6 @@ export class ChPasswordComponent {
   private readonly firebase = inject(FirebaseService);
   private readonly logger = inject(LoggerService);
   private readonly logout = inject(LogoutService);
-  private readonly tp = inject(TranslatePipe);
 
   readonly email = input.required<string>();
 
@@ -92,6 +91,6 @@ export class ChPasswordComponent {
   }
 
   private tell(text: TextKey, duration: number): void {
-    this.logger.showToast(this.tp.transform(text), duration, 'top');
+    this.logger.say(text, duration, 'top');
   }
 }

@@ -23,7 +23,6 @@ import { Navigation } from '#core/navigation';
 import { oneAtATime } from '#core/one-at-a-time';
 import { LoginProvider, type AccountRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
 import { Unsaved } from '#core/unsaved';
 import { ValidationPatterns } from '#core/validation-patterns';
 import { VendorModals } from '#core/vendor-modals';
@@ -88,7 +87,6 @@ export class StartProfilePage {
   private readonly navigation = inject(Navigation);
   private readonly route = inject(ActivatedRoute);
   private readonly store = inject(Store);
-  private readonly tp = inject(TranslatePipe);
   private readonly unsaved = inject(Unsaved);
   private readonly vendorModals = inject(VendorModals);
   private readonly vendors = inject(VendorProfile);
@@ -187,11 +185,11 @@ export class StartProfilePage {
 
   private async submitPhone(newPhone: string): Promise<void> {
     const known = this.ajaxPhoneNumber.state();
-    if (known.status !== 'ready' || this.isHubLocked()) return this.tell('PROFILE_UPDATED', 1000);
-    if (!ValidationPatterns.phone.test(newPhone)) return this.tell('ENTER_VALID_PHONE', 3000);
+    if (known.status !== 'ready' || this.isHubLocked()) return this.logger.say('PROFILE_UPDATED', 1000);
+    if (!ValidationPatterns.phone.test(newPhone)) return this.logger.say('ENTER_VALID_PHONE', 3000);
     if (newPhone === known.value) {
       this.form.controls.phone.reset(newPhone);
-      return this.tell('PROFILE_UPDATED', 1000);
+      return this.logger.say('PROFILE_UPDATED', 1000);
     }
     try {
       // Given up while the codes were still being checked, it may be changed all the same.
@@ -199,7 +197,7 @@ export class StartProfilePage {
     } catch (error) {
       return (error as { status?: number }).status === 401 ? this.noticeHub(error) : this.logger.handleAjaxError(error);
     }
-    this.tell('NEW_PHONE_COMFIRMED', 3000);
+    this.logger.say('NEW_PHONE_COMFIRMED', 3000);
     this.form.controls.phone.reset(newPhone);
     this.ajaxPhoneNumber.update(() => newPhone);
     await this.ajaxPhoneNumber.run(); // in the dialog, the codes could be sent to yet another number
@@ -223,9 +221,5 @@ export class StartProfilePage {
     const from = this.route.snapshot.queryParamMap.get('fromRoute') ?? '';
     const isOurs = /^\/?(start-panel$|main\/)/.test(from);
     await this.navigation.toRoot(isOurs ? from : '/start-panel');
-  }
-
-  private tell(text: TextKey, duration: number): void {
-    this.logger.showToast(this.tp.transform(text), duration);
   }
 }

@@ -1,7 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
-import { TranslatePipe } from '#core/translate.pipe';
 import type { Position } from '#ui/map/map.component';
 
 /** Gives the open panel another place on the map. */
@@ -9,7 +8,6 @@ import type { Position } from '#ui/map/map.component';
 export class PanelPlace {
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(Modals);
-  private readonly tp = inject(TranslatePipe);
 
   /** `read` tells where it stands now, `save` stores the new place. Answers whether it was changed. */
   async change(
@@ -25,7 +23,7 @@ export class PanelPlace {
       const position = await this.modals.open(LocationSelectorPage, { icon: 'pin', myLocation }, { cssClass: 'fullSizeModal' });
       if (!position) return false;
       await save(position);
-      this.logger.showToast(this.tp.transform('LOCATION_CHANGED'), 2000);
+      this.logger.say('LOCATION_CHANGED', 2000);
       return true;
     } catch (error) {
       this.logger.tell(error);

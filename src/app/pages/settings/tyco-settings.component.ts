@@ -127,7 +127,7 @@ export class TycoSettingsComponent implements OnInit {
     if (!changed) return;
     await this.session.renamePanel(buildPanelKey(changed, 'tyco', id));
     this.leaving.later(READ, async () => {
-      this.logger.showToast(this.tp.transform('PANEL_RELOADED'), 1000);
+      this.logger.say('PANEL_RELOADED', 1000);
       await this.leaving.leave();
     });
   }

@@ -61,6 +61,6 @@ export class HubLogin {
   }
 
   private tell(text: TextKey, duration: number): undefined {
-    this.logger.showToast(this.tp.transform(text), duration);
+    this.logger.say(text, duration);
   }
 }

@@ -110,7 +110,7 @@ export class PowerManageLogin {
   }
 
   private tell(text: TextKey, duration: number): undefined {
-    this.logger.showToast(this.tp.transform(text), duration);
+    this.logger.say(text, duration);
   }
 
   private async alert(text: TextKey): Promise<undefined> {

@@ -3,7 +3,6 @@ import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { LoggerService } from '#core/logger.service';
 import type { AccountRecord } from '#core/records';
-import { TranslatePipe } from '#core/translate.pipe';
 import { VendorSignIn, type SignedIn } from '#core/vendor-sign-in.service';
 import type { PowerManageEntry } from './panel-list-entry.ts';
 
@@ -16,7 +15,6 @@ export class VendorAccess {
   private readonly account = inject(AccountService);
   private readonly logger = inject(LoggerService);
   private readonly store = inject(Store);
-  private readonly tp = inject(TranslatePipe);
   private readonly vendors = inject(VendorSignIn);
   private readonly refusals = new Map<string, SignedIn>();
 
@@ -41,7 +39,7 @@ export class VendorAccess {
   async hub(): Promise<SignedIn> {
     const token = await this.store.get('ajaxToken');
     const result = token ? { token } : await this.signIn('hub', user => this.vendors.hub(user));
-    if ('failure' in result && result.failure === 'too-many-requests') this.logger.showToast(this.tp.transform('REQUESTS_EXCEEDED'), 4000);
+    if ('failure' in result && result.failure === 'too-many-requests') this.logger.say('REQUESTS_EXCEEDED', 4000);
     return result;
   }
 

@@ -80,7 +80,7 @@ export class CrowPeople implements PanelPeople {
       icon: 'pricetag',
       text: this.tp.transform('PENDANT_ID'),
       ...(isLow && { color: 'danger' }),
-      run: () => this.logger.showToast(this.tp.transform('PENDANT_INFO'), 5000),
+      run: () => this.logger.say('PENDANT_INFO', 5000),
     };
     return {
       key,

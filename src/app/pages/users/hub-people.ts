@@ -92,7 +92,7 @@ export class HubPeople implements PanelPeople {
     const address = (typed: string) => typed.toLowerCase().replace(/\s/g, '');
     const accept = (values: { email: string }) => {
       const isValid = ValidationPatterns.email.test(address(values.email));
-      if (!isValid) this.logger.showToast(this.tp.transform('INVALID_EMAIL'), 1500, 'top');
+      if (!isValid) this.logger.say('INVALID_EMAIL', 1500, 'top');
       return isValid;
     };
     const typed = await this.overlays.presentInputs(
@@ -112,8 +112,8 @@ export class HubPeople implements PanelPeople {
       if (system && !isPro) await this.enter(system, { email: login, ajaxUID, emailStatus: 'Pending', owner: false });
       await this.binding.settle(login);
       void this.logger.addLogItem(`${isPro ? 'AJAX_PRO_' : 'AJAX_'}${result}`, { info: login });
-      if (isBound) this.tell(isPro ? 'PRO_BINDING' : 'USER_BINDING', isPro ? 1000 : 3500);
-      else if (result === 'USER_INVITED') this.tell(isPro ? 'PRO_INVITED_TO_HUB' : 'USER_INVITED_TO_HUB', 3000);
+      if (isBound) this.logger.say(isPro ? 'PRO_BINDING' : 'USER_BINDING', isPro ? 1000 : 3500);
+      else if (result === 'USER_INVITED') this.logger.say(isPro ? 'PRO_INVITED_TO_HUB' : 'USER_INVITED_TO_HUB', 3000);
     } catch (error) {
       this.logger.tell(error, 'SOMETHING_WRONG', 2000);
     }
@@ -147,7 +147,7 @@ export class HubPeople implements PanelPeople {
         await this.binding.settle(email);
         if (system) await this.invService.removeMember(system.id, { email });
         this.invites.update(emails => emails.filter(other => other !== email));
-        this.tell('INV_WITHDRAWN', 2500);
+        this.logger.say('INV_WITHDRAWN', 2500);
       } catch (error) {
         this.logger.tell(error, 'SOMETHING_WRONG', 2000);
       }
@@ -210,7 +210,7 @@ export class HubPeople implements PanelPeople {
 
   /** Who may not open it stays here. */
   private async navToPrivacyPage(): Promise<void> {
-    if (this.hub.rights.lacks('PRIVACY_ACCESS_SETTINGS')) return this.tell('NO_PERMISSION', 2500);
+    if (this.hub.rights.lacks('PRIVACY_ACCESS_SETTINGS')) return this.logger.say('NO_PERMISSION', 2500);
     await this.navigation.toRoot(panelPath((await this.current.read()).key, 'options/system-settings/ajax-hub-settings/privacy'));
   }
 
@@ -240,9 +240,5 @@ export class HubPeople implements PanelPeople {
   private async isGuest(): Promise<boolean> {
     await this.hub.readRights();
     return !!this.role() && !this.mayInvite();
-  }
-
-  private tell(text: TextKey, duration: number): void {
-    this.logger.showToast(this.tp.transform(text), duration);
   }
 }

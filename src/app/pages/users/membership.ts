@@ -134,7 +134,7 @@ export class Membership {
           return email;
         });
         void this.logger.addLogItem('RE_INVITATION_SUCCESS', { info: email, vendor, user: withoutCode(member) });
-        this.logger.showToast(this.tp.transform('RE_INV_SUCC'), 4000);
+        this.logger.say('RE_INV_SUCC', 4000);
       } catch (error) {
         this.logger.tell(error, 'SOMETHING_WRONG', 2000);
       }
@@ -151,7 +151,7 @@ export class Membership {
         const warning = await atVendor();
         await this.invService.removeMember(system.id, { email });
         this.logger.showToast(`${email} ${this.tp.transform('SUCC_REMOVED').toLowerCase()}`, 2000);
-        if (warning) this.logger.showToast(this.tp.transform(warning), 5000);
+        if (warning) this.logger.say(warning, 5000);
         void this.logger.addLogItem(`USER_DELETED_FROM_SYSTEM:${email}`, { info: withoutCode(member) });
       } catch (error) {
         this.logger.tell(error, 'SOMETHING_WRONG', 2000);

@@ -127,7 +127,7 @@ export class TycoPeople implements PanelPeople {
         if (failure) {
           isInDoubt ||= leavesDoubt(failure);
           void this.logger.addLogItem('USER_CODE_CHANGE_FAILED', { info: failure, ...about }, 'error');
-          if (isInDoubt) this.logger.showToast(this.tp.transform('CODE_MAYBE_CHANGED'), 5000);
+          if (isInDoubt) this.logger.say('CODE_MAYBE_CHANGED', 5000);
           else this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('CODE_NOT_CHANGED')}`, 2500);
           continue;
         }
@@ -143,7 +143,7 @@ export class TycoPeople implements PanelPeople {
   private async askForCode(value = ''): Promise<string | undefined> {
     const accept = ({ userCode }: { userCode: string }) => {
       const fault = faultOfCode(userCode);
-      if (fault) this.logger.showToast(this.tp.transform(fault), 2500, 'top');
+      if (fault) this.logger.say(fault, 2500, 'top');
       return !fault;
     };
     const field = { text: this.tp.transform('USER_CODE'), isCode: true, value };

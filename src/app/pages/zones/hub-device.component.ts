@@ -75,7 +75,7 @@ export class HubDeviceComponent {
       } catch (error) {
         return this.logger.tell(error);
       }
-      this.logger.showToast(this.tp.transform('TAKING_PIC_IN_PROGRESS'));
+      this.logger.say('TAKING_PIC_IN_PROGRESS');
       const allowed = (await this.store.get('ajaxPrivacyAllows')) ?? [];
       if (!allowed.includes(PHOTOS)) await this.store.set('ajaxPrivacyAllows', [...allowed, PHOTOS]);
     });
@@ -92,7 +92,7 @@ export class HubDeviceComponent {
         this.logger.tell(error);
         return this.kept.emit();
       }
-      this.logger.showToast(this.tp.transform('DEVICE_REMOVED'), 2000);
+      this.logger.say('DEVICE_REMOVED', 2000);
       this.removed.emit();
     });
   }

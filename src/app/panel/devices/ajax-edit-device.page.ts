@@ -89,7 +89,7 @@ export class AjaxEditDevicePage implements OnInit {
       const sent = await this.whileThere(() => this.hub.change(deviceRecord(id), change));
       // Nobody gets to see a code, and no later change may send it again.
       this.replace(setting.kind === 'code' ? { ...sent, [setting.key]: null } : sent);
-      this.logger.showToast(this.tp.transform('UPDATED_SUCC'), 1500);
+      this.logger.say('UPDATED_SUCC', 1500);
     } catch (error) {
       if (this.isUnpaired) return;
       if (setting.kind === 'code' && leavesDoubt(error)) this.logger.tell(error, 'CODE_MAYBE_CHANGED', 5000);
@@ -104,7 +104,7 @@ export class AjaxEditDevicePage implements OnInit {
       const { id: deviceId, deviceType } = this.device();
       try {
         await this.hub.order('sendCommandToDeviceAjax', { deviceId, deviceType, command: 'SOUND_TEST_START' });
-        this.logger.showToast(this.tp.transform('TEST_STARTED'));
+        this.logger.say('TEST_STARTED');
       } catch (error) {
         this.logger.tell(error);
       }

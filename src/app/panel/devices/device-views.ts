@@ -41,7 +41,7 @@ export class DeviceViews {
     if ((await this.modals.open(AjaxDevicePage, { device, devices, rooms }, LOOK)) !== 'DEVICE_DELETED') return;
     const isOwn = valueOf(devices)?.some(({ id }) => id === device.id); // otherwise people know already who did it
     devices.update(all => all.filter(({ id }) => id !== device.id));
-    if (isOwn) this.logger.showToast(this.tp.transform('DEVICE_REMOVED'), 2000);
+    if (isOwn) this.logger.say('DEVICE_REMOVED', 2000);
     await devices.run();
   }
 

@@ -61,12 +61,12 @@ export class AccessRequests {
       if (current?.requestId === request.requestId) throw error;
       return this.handled();
     }
-    this.logger.showToast(this.tp.transform(isAllowed ? 'REQ_ALLOWED' : 'REQ_DENIED'), 2000);
+    this.logger.say(isAllowed ? 'REQ_ALLOWED' : 'REQ_DENIED', 2000);
     return 'answered';
   }
 
   private handled(): Outcome {
-    this.logger.showToast(this.tp.transform('REQUEST_HANDLED'), 2500);
+    this.logger.say('REQUEST_HANDLED', 2500);
     return 'handled';
   }
 

@@ -238,7 +238,7 @@ export class Pairing {
       const { code, message = '' } = error as { code?: unknown; message?: string };
       if (code !== 'DV1025' && code !== 'DV1007') return this.failed(error, isCurrent);
       this.state.steps.push(message);
-      this.logger.showToast(this.tp.transform(code === 'DV1025' ? 'DAHUA_DEVICE_WRONG_PASSWORD' : 'DAHUA_DEVICE_OFFLINE'), 2000);
+      this.logger.say(code === 'DV1025' ? 'DAHUA_DEVICE_WRONG_PASSWORD' : 'DAHUA_DEVICE_OFFLINE', 2000);
       if (code === 'DV1025') this.state.show('password');
       // A slow one keeps its time; one that was told a wrong password never comes.
       else if (++this.absences % 2) await this.goCloudConnectPage();

@@ -1,7 +1,6 @@
 import { DestroyRef, computed, inject, signal, type Signal } from '@angular/core';
 import { load, type Gathered, type Load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
-import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { cameraOrders } from '#panel/dahua/camera-orders';
 import type { DahuaDevice } from '#panel/dahua/camera-records';
@@ -21,7 +20,6 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
   const devices = inject(DahuaDevicesService);
   const logger = inject(LoggerService);
   const order = cameraOrders();
-  const tp = inject(TranslatePipe);
   const wakeUps = new WakeUps(devices);
 
   const failed = signal<TextKey | undefined>(undefined);
@@ -91,6 +89,6 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
       const { deviceId, deviceModel } = device();
       void logger.addLogItem(title, { deviceId, deviceModel, ...more });
     },
-    saved: (): void => logger.showToast(tp.transform('DAHUA_SAVE_SUCCESS')),
+    saved: (): void => logger.say('DAHUA_SAVE_SUCCESS'),
   };
 }
