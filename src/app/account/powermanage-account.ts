@@ -25,7 +25,7 @@ export const NEW_PASSWORD_WORDS: readonly [...Meaning[], Meaning] = [
  * answer is missing, the next try must know of it.
  */
 @Injectable()
-export class PowerManageAccount {
+export class TycoAccount {
   private readonly invitations = inject(InvitationService);
   private readonly sdk = inject(SdkService);
   private readonly tokens = inject(VendorTokens);
@@ -57,7 +57,7 @@ export class PowerManageAccount {
     const body = { reset_password_code: code, new_password: password, app_id: 'xxxx' };
     await this.carryOut(
       () => this.sdk.resetPwCompleteTyco({ ...server, body }),
-      () => this.tokens.powerManage(server, email, password),
+      () => this.tokens.tyco(server, email, password),
     );
   }
 }

@@ -17,7 +17,7 @@ import { TypedSignIn, type TycoSignIn } from '#core/typed-sign-in';
 import { TYCO_SIGN_IN_WORDS } from '#core/vendor-tokens';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { LoadFailedComponent } from '#ui/load-failed.component';
-import { NEW_PASSWORD_WORDS, PowerManageAccount, RESET_WORDS } from './powermanage-account.ts';
+import { NEW_PASSWORD_WORDS, TycoAccount, RESET_WORDS } from './powermanage-account.ts';
 import { VendorPasswordComponent } from './vendor-password.component.ts';
 
 type View = 'checking' | 'unchecked' | 'not-found' | 'suspended' | 'sign-in' | 'set-password' | 'reset';
@@ -31,7 +31,7 @@ const OTHER_WORDS: readonly [Meaning] = [[[], 'SOMETHING_WRONG', 2000]];
   selector: 'app-tyco-auth',
   templateUrl: './tyco-auth.component.html',
   styleUrl: '../ui/form-modal.css',
-  providers: [PowerManageAccount],
+  providers: [TycoAccount],
   imports: [
     ModalFrameComponent,
     BusyButtonComponent,
@@ -48,7 +48,7 @@ const OTHER_WORDS: readonly [Meaning] = [[[], 'SOMETHING_WRONG', 2000]];
 })
 export class TycoAuthComponent implements OnInit {
   readonly own = ownModal<TycoSignIn>();
-  private readonly account = inject(PowerManageAccount);
+  private readonly account = inject(TycoAccount);
   private readonly destroyRef = inject(DestroyRef);
   private readonly logger = inject(LoggerService);
   private readonly signIn = inject(TypedSignIn);
@@ -142,7 +142,7 @@ export class TycoAuthComponent implements OnInit {
     if (this.authenticateForm.invalid) return;
     await this.work.run('auth', async () => {
       try {
-        const signedIn = await this.signIn.powerManage(this.user(), this.server(), this.authenticateForm.getRawValue().tycoPw);
+        const signedIn = await this.signIn.tyco(this.user(), this.server(), this.authenticateForm.getRawValue().tycoPw);
         this.log('INTERACTIVE_AUTH_SUCC');
         if (!this.destroyRef.destroyed) await this.own.close(signedIn);
       } catch (error) {

@@ -1,4 +1,4 @@
-import { powerManageTime, shownTime } from './server-time.ts';
+import { tycoTime, shownTime } from './server-time.ts';
 
 const { TZ } = process.env;
 afterEach(() => (TZ === undefined ? delete process.env['TZ'] : (process.env['TZ'] = TZ)));
@@ -13,9 +13,9 @@ it.each([
   ['Europe/Oslo', '2026-10-25 01:30:00', '02:30:00 · 25.10.2026'],
 ])("shows PowerManage's time by the clock of %s: %s", (zone, text, shown) => {
   process.env['TZ'] = zone;
-  expect(shownTime(powerManageTime(text))).toBe(shown);
+  expect(shownTime(tycoTime(text))).toBe(shown);
 });
 
 it('shows nothing in place of a time that it cannot read', () => {
-  expect(shownTime(powerManageTime('yesterday'))).toBe('');
+  expect(shownTime(tycoTime('yesterday'))).toBe('');
 });

@@ -1,5 +1,5 @@
 /** PowerManage writes "2026-03-14 06:42:10" and means UTC. The other clouds' times say what they are: `new Date(time)` reads them. */
-export const powerManageTime = (text: string): Date => new Date(`${text.replace(' ', 'T')}Z`);
+export const tycoTime = (text: string): Date => new Date(`${text.replace(' ', 'T')}Z`);
 
 /** 07:42:10 · 14.03.2026, by the phone's clock, or in another order. */
 export function shownTime(time: Date, form = 'HH:mm:ss · dd.MM.yyyy'): string {

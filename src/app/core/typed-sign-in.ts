@@ -42,8 +42,8 @@ export class TypedSignIn {
     return { updatedUser, token };
   }
 
-  async powerManage(user: AccountRecord, server: Server, password: string): Promise<TycoSignIn> {
-    const uToken = await this.tokens.powerManage(server, user.email, password);
+  async tyco(user: AccountRecord, server: Server, password: string): Promise<TycoSignIn> {
+    const uToken = await this.tokens.tyco(server, user.email, password);
     const updatedUser = await this.keepTycoPassword(user, password);
     await this.signIn.storeUserToken(server.url, uToken);
     return { updatedUser, uToken };

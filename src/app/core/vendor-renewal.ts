@@ -76,7 +76,7 @@ export class VendorRenewal {
   }
 
   /** A panel's session needs the user's code, which the back office keeps. Old servers know no users. */
-  async powerManage(sent: Sent, error: unknown): Promise<Renewal> {
+  async tyco(sent: Sent, error: unknown): Promise<Renewal> {
     const { uToken, sToken, panelSerial } = sent;
     const server = { url: String(sent.url), apiVersion: Number(sent.apiVersion) };
     return this.once(`${server.url} ${String(panelSerial)}`, sToken ?? uToken, async () => {
@@ -88,9 +88,7 @@ export class VendorRenewal {
       const known = isOld ? '' : await this.signIn.userTokenOf(server.url);
       const isUserOver = !isOld && (!uToken || mentions(error, 'WrongUserToken'));
       const user =
-        isOld || (known && (!isUserOver || known !== uToken))
-          ? { uToken: known }
-          : await this.ask(account => this.signIn.powerManage(account, server), 'uToken');
+        isOld || (known && (!isUserOver || known !== uToken)) ? { uToken: known } : await this.ask(account => this.signIn.tyco(account, server), 'uToken');
       if (typeof user === 'string' || !panelSerial) return user;
       const code = await this.ownCode(String(panelSerial));
       if (!code) return 'over';

@@ -10,7 +10,7 @@ import { VendorSignIn } from './vendor-sign-in.service.ts';
 import { VendorTokens } from './vendor-tokens.ts';
 
 const anna = { ...emptyAccount(), uid: 'anna', email: 'anna@example.com', crowPassword: 'C', tycoPassword: 'T', ajaxPassword: 'A' };
-const tokens = { crow: vi.fn(), powerManage: vi.fn(), hub: vi.fn() };
+const tokens = { crow: vi.fn(), tyco: vi.fn(), hub: vi.fn() };
 const updateUserInDb_v2 = vi.fn();
 const same = async (text: string) => text;
 let signIn: VendorSignIn;
@@ -26,7 +26,7 @@ beforeEach(async () => {
     ],
   });
   for (const mock of Object.values(tokens)) mock.mockReset();
-  tokens.powerManage.mockImplementation(async ({ url }) => `token of ${url}`);
+  tokens.tyco.mockImplementation(async ({ url }) => `token of ${url}`);
   signIn = TestBed.inject(VendorSignIn);
   store = TestBed.inject(Store);
   await signedIn(anna);
@@ -34,8 +34,8 @@ beforeEach(async () => {
 
 it('keeps the tokens of all servers that answer at the same time, and asks each once', async () => {
   const servers = ['pm9', 'PM8', 'pm9'].map(url => ({ url, apiVersion: 9 }));
-  await Promise.all(servers.map(server => signIn.powerManage(anna, server)));
-  expect(tokens.powerManage).toHaveBeenCalledTimes(2);
+  await Promise.all(servers.map(server => signIn.tyco(anna, server)));
+  expect(tokens.tyco).toHaveBeenCalledTimes(2);
   expect(await store.get('userTokens')).toEqual({ pm9: 'token of pm9', pm8: 'token of PM8' });
   expect(await signIn.userTokenOf('Pm8')).toBe('token of PM8');
 });

@@ -38,10 +38,10 @@ export class VendorSignIn {
   }
 
   /** Each server has accounts and tokens of its own. */
-  powerManage(user: AccountRecord, server: Server): Promise<SignedIn> {
+  tyco(user: AccountRecord, server: Server): Promise<SignedIn> {
     return this.once(server.url, user, async () => {
       const password = await this.encryption.decrypt(user.tycoPassword);
-      const token = password && (await this.tokens.powerManage(server, user.email, password));
+      const token = password && (await this.tokens.tyco(server, user.email, password));
       return { token, keep: () => this.storeUserToken(server.url, token) };
     });
   }

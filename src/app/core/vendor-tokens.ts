@@ -14,7 +14,7 @@ export class VendorTokens {
     return given(reply, 'access_token').access_token;
   }
 
-  async powerManage({ url, apiVersion }: Server, email: string, password: string): Promise<string> {
+  async tyco({ url, apiVersion }: Server, email: string, password: string): Promise<string> {
     const reply = await (await this.sdk()).authTyco({ url, apiVersion, body: { email, password, app_id: 'xxxxxx' } });
     return given(reply, 'user_token').user_token;
   }

@@ -5,7 +5,7 @@ import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
 import { CurrentPanel } from './current-panel.ts';
-import { isLostByCrow, isLostByPowerManage, isLostHub } from './lost-panel.ts';
+import { isLostByCrow, isLostByTyco, isLostHub } from './lost-panel.ts';
 import { OpenHub } from './open-hub.ts';
 
 /** Above what a cloud tells of a panel: it may be old by now, when the cloud has lost the panel. */
@@ -35,7 +35,7 @@ export class LostPanelComponent implements OnInit {
     async () => {
       const panel = this.panel();
       if (panel.type === 'crow') return isLostByCrow(this.sdk, panel.crow);
-      return panel.type === 'tyco' && isLostByPowerManage(this.sdk, panel.tyco);
+      return panel.type === 'tyco' && isLostByTyco(this.sdk, panel.tyco);
     },
     { onError: error => void this.current.failed(error) },
   );

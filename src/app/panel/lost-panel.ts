@@ -22,7 +22,7 @@ export async function readCrowPanel(sdk: SdkService, crow: Crow): Promise<{ name
   return { name: name ?? '', isLost: state === 'OFFLINE' };
 }
 
-export async function isLostByPowerManage(sdk: SdkService, tyco: Tyco): Promise<boolean> {
+export async function isLostByTyco(sdk: SdkService, tyco: Tyco): Promise<boolean> {
   const { connected, is_connected } = Connection.parse(await sdk.getTycoPanelStatusTyco(tyco));
   return (connected ?? is_connected) === false;
 }
@@ -35,7 +35,7 @@ class LostPanel extends Error {}
 
 /** That there is nothing is sure only of a panel that is connected. */
 export async function sureOfNone<T>(list: Gathered<T[]>, sdk: SdkService, panel: Tyco): Promise<Gathered<T[]>> {
-  if (!list.found.length && (await isLostByPowerManage(sdk, panel))) throw new LostPanel('The panel is not connected');
+  if (!list.found.length && (await isLostByTyco(sdk, panel))) throw new LostPanel('The panel is not connected');
   return list;
 }
 

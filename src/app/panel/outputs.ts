@@ -41,7 +41,7 @@ const CrowOutputs = listOf(
     online: flag,
   }),
 );
-const PowerManageOutputs = listOf(
+const TycoOutputs = listOf(
   z.object({
     id: z.union([z.number(), z.string()]),
     name: text,
@@ -63,8 +63,8 @@ export class Outputs {
     return this.current.ask(async panel => {
       if (panel.type === 'crow') return CrowOutputs.parse(await this.sdk.getOutputs(panel.crow)).map(outputs => outputs.map(fromCrow));
       if (panel.type === 'tyco') {
-        const outputs = PowerManageOutputs.parse(await this.sdk.homeAutomationDevices(panel.tyco));
-        return outputs.map(all => all.map(output => fromPowerManage(output, this.tp)));
+        const outputs = TycoOutputs.parse(await this.sdk.homeAutomationDevices(panel.tyco));
+        return outputs.map(all => all.map(output => fromTyco(output, this.tp)));
       }
       const sockets = await this.hub.devices(({ deviceType }) => deviceType === 'Socket');
       return sockets.map(devices => devices.map(fromHub));
@@ -106,7 +106,7 @@ const fromCrow = ({ id, name, type, state, rssi, temperature, online }: z.infer<
   ...(isPositive(temperature) && { temperature }),
 });
 
-const fromPowerManage = ({ id, name, location, class: kind = '', state }: z.infer<typeof PowerManageOutputs>['found'][number], tp: TranslatePipe): Output => ({
+const fromTyco = ({ id, name, location, class: kind = '', state }: z.infer<typeof TycoOutputs>['found'][number], tp: TranslatePipe): Output => ({
   id,
   name: name || tp.word(location?.name),
   picture: crowPicture(kind),

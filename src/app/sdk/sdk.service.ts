@@ -62,7 +62,7 @@ export class SdkService extends VendorFacade {
 
   private renew(vendor: Vendor, params: RequestParams, failure: HttpFailure): Promise<Renewal> {
     if (vendor === 'Crow') return this.renewal.crow(params);
-    return vendor === 'Ajax' ? this.renewal.hub(params) : this.renewal.powerManage(params, failure);
+    return vendor === 'Ajax' ? this.renewal.hub(params) : this.renewal.tyco(params, failure);
   }
 }
 

@@ -1,5 +1,5 @@
 import { SETTINGS } from '#platform/settings';
-import { hubPicture, NO_IMAGE, powerManagePicture } from './device-pictures.ts';
+import { hubPicture, NO_IMAGE, tycoPicture } from './device-pictures.ts';
 
 it.each([
   ['DoorProtectPlus', 'DoorProtect'],
@@ -21,7 +21,7 @@ it.each([
   [{ device_type: 'ZONE', subtype: 'CONTACT' }, '', 'CONTACT'],
   [{ device_type: 'PGM', subtype: 'OUT_PGM_1' }, '', 'PGM'],
 ])('%o of a PowerManage panel', (device, model, name) => {
-  expect(powerManagePicture(device, model)).toBe(`assets/images/devices/tyco/${name}.svg`);
+  expect(tycoPicture(device, model)).toBe(`assets/images/devices/tyco/${name}.svg`);
 });
 
-it('a panel whose model isn’t known yet has no picture', () => expect(powerManagePicture({ device_type: 'CONTROL_PANEL' }, '')).toBe(NO_IMAGE));
+it('a panel whose model isn’t known yet has no picture', () => expect(tycoPicture({ device_type: 'CONTROL_PANEL' }, '')).toBe(NO_IMAGE));

@@ -6,13 +6,13 @@ export const NO_IMAGE = 'assets/images/no_image.png';
 /** Of a zone, an output or a keypad, by its type number. */
 export const crowPicture = (type: number | string): string => `assets/images/devices/${type}.jpg`;
 
-interface PowerManageDevice {
+interface TycoDevice {
   device_type?: string | null | undefined;
   subtype?: string | null | undefined;
 }
 
 /** `model` is the panel's own. */
-export function powerManagePicture({ device_type, subtype }: PowerManageDevice, model?: string | null): string {
+export function tycoPicture({ device_type, subtype }: TycoDevice, model?: string | null): string {
   const isModem = ['GSM', 'AOTA'].includes(device_type?.toUpperCase() ?? '');
   const name = device_type === 'CONTROL_PANEL' ? model?.replace(' ', '_').toUpperCase() : isModem ? 'Gsm' : /Pgm|PGM/.test(subtype ?? '') ? 'PGM' : subtype;
   return name ? `assets/images/devices/tyco/${name}.svg` : NO_IMAGE;

@@ -32,7 +32,7 @@ import { LoadedDirective } from '#ui/loaded.directive';
 import { NewPasswordComponent, newPassword } from '#ui/new-password.component';
 import { PasswordFieldComponent } from '#ui/password-field.component';
 import { StepComponent, StepsComponent } from '#ui/steps.component';
-import { PowerManageAccount } from '../powermanage-account.ts';
+import { TycoAccount } from '../powermanage-account.ts';
 import { VendorPasswordComponent } from '../vendor-password.component.ts';
 import { Migration } from './migration.ts';
 import type { OlderSystem } from './records.ts';
@@ -43,7 +43,7 @@ import { Takeover } from './takeover.ts';
 @Component({
   selector: 'app-norvane1-migration',
   templateUrl: './migration.page.html',
-  providers: [Migration, PowerManageAccount, SystemTakeovers, Takeover],
+  providers: [Migration, TycoAccount, SystemTakeovers, Takeover],
   imports: [
     BusyButtonComponent,
     IonButton,

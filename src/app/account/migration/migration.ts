@@ -15,7 +15,7 @@ import { LoginProvider, emptyAccount, type AccountRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
 import { VendorSignIn, type Server } from '#core/vendor-sign-in.service';
 import { TYCO_SIGN_IN_WORDS, VendorTokens } from '#core/vendor-tokens';
-import { NEW_PASSWORD_WORDS, PowerManageAccount, RESET_WORDS } from '../powermanage-account.ts';
+import { NEW_PASSWORD_WORDS, TycoAccount, RESET_WORDS } from '../powermanage-account.ts';
 import { ProviderLogin } from '../provider-login.ts';
 import { Registration } from '../registration.ts';
 import type { OlderAccount } from './records.ts';
@@ -37,7 +37,7 @@ const UNKNOWN_WORDS: readonly [...Meaning[], Meaning] = [
 @Injectable()
 export class Migration {
   private readonly account = inject(AccountService);
-  private readonly atServer = inject(PowerManageAccount);
+  private readonly atServer = inject(TycoAccount);
   private readonly auth = inject(AuthService);
   private readonly encryption = inject(EncryptionService);
   private readonly firebase = inject(FirebaseService);
@@ -154,7 +154,7 @@ export class Migration {
     try {
       const encrypted = await this.encryption.encrypt(password);
       if (!encrypted) return this.logger.say('PW_TOO_LONG', 2500);
-      this.token = await this.tokens.powerManage(this.server, this.email(), password);
+      this.token = await this.tokens.tyco(this.server, this.email(), password);
       this.tycoPassword = encrypted;
     } catch (error) {
       return this.fail('2_STEP_MIGRATION_ERROR', error, TYCO_SIGN_IN_WORDS, 'info');

@@ -56,7 +56,7 @@ function surroundings(fails: Record<string, unknown> = {}) {
       },
       {
         provide: VendorSignIn,
-        useValue: { userTokenOf: async () => (fails['no account'] ? undefined : 'token'), powerManage: async () => ({ failure: 'refused' }) },
+        useValue: { userTokenOf: async () => (fails['no account'] ? undefined : 'token'), tyco: async () => ({ failure: 'refused' }) },
       },
       { provide: VendorModals, useValue: { openTycoAuth: () => step('ask for the account') } },
     ],

@@ -116,7 +116,7 @@ export class Takeover {
   private async hasAccount(system: OlderSystem, user: AccountRecord, { server, versions }: Place): Promise<boolean> {
     const at = { url: server, apiVersion: newestOf(versions) };
     if (await this.signIn.userTokenOf(server)) return true;
-    const signedIn = await this.signIn.powerManage(user, at);
+    const signedIn = await this.signIn.tyco(user, at);
     if ('token' in signedIn) return true;
     if (signedIn.failure === 'failed' || signedIn.failure === 'too-many-requests') throw signedIn.error ?? new Error('The server lets nobody in');
     return !!(await this.modals.openTycoAuth(user, at, systemName(system)));

@@ -89,7 +89,7 @@ export class TycoAddPanelPage {
   private async enter(user: AccountRecord, server: Server): Promise<boolean> {
     if (this.uToken()) return true;
     try {
-      this.uToken.set((await this.signIn.powerManage(user, server, this.pw.value)).uToken);
+      this.uToken.set((await this.signIn.tyco(user, server, this.pw.value)).uToken);
       return true;
     } catch (error) {
       this.tell(error, TYCO_SIGN_IN_WORDS);

@@ -56,7 +56,7 @@ const only =
 const Named = z.object({ id: anyNumber, name: z.catch(anyText, '') });
 const Zones = listOf(z.extend(Named, { type: z.catch(anyText, ''), device_config: maybe(z.object({ camera: maybe(z.union([z.number(), z.boolean()])) })) }));
 const PanelInfo = z.object({ partitions: z.nullish(listOf(z.object({ id: anyNumber, name: text }))) });
-const PowerManageDevices = listOf(z.object({ device_number: anyNumber, name: text, subtype: text }));
+const TycoDevices = listOf(z.object({ device_number: anyNumber, name: text, subtype: text }));
 
 /** The panel as a whole, when it has no partitions. */
 const WHOLE = -1;
@@ -106,7 +106,7 @@ export const ELEMENT_SOURCES = {
     read: ({ ask, sdk }) =>
       ask(async panel => {
         if (panel.type !== 'tyco') return [];
-        const devices = PowerManageDevices.parse(await sdk.getDevicesTyco(panel.tyco));
+        const devices = TycoDevices.parse(await sdk.getDevicesTyco(panel.tyco));
         return devices.map(all => all.map(({ device_number: id, name, subtype }) => ({ id, name: name || `Door sensor ${id}`, typeId: subtype })));
       }),
     matches: isOfType,

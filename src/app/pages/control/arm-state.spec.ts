@@ -1,4 +1,4 @@
-import { isNightModeOn, stateOfCrow, stateOfGroup, stateOfHub, stateOfPowerManage, type ArmState } from './arm-state.ts';
+import { isNightModeOn, stateOfCrow, stateOfGroup, stateOfHub, stateOfTyco, type ArmState } from './arm-state.ts';
 
 type Rows = [words: string, state: ArmState | undefined][];
 
@@ -25,7 +25,7 @@ describe('arming state', () => {
     ['HOME', 'stay'],
     ['EXITDELAY_HOME', 'stay'],
     ['TEST', undefined],
-  ])('of a PowerManage partition: %s', (state, expected) => expect(stateOfPowerManage(state)).toBe(expected));
+  ])('of a PowerManage partition: %s', (state, expected) => expect(stateOfTyco(state)).toBe(expected));
 
   it.each<Rows[number]>([
     ['DISARMED', 'disarmed'],

@@ -13,7 +13,7 @@ export function stateOfCrow({ state = '', panic_alarm }: { state?: string | unde
   return state.includes('disarm') ? 'disarmed' : undefined;
 }
 
-export function stateOfPowerManage(word = ''): ArmState | undefined {
+export function stateOfTyco(word = ''): ArmState | undefined {
   const state = word.toLowerCase();
   if (state.includes('home')) return 'stay';
   if (state.includes('entrydelay') || state.includes('away')) return 'armed';

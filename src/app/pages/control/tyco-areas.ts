@@ -8,7 +8,7 @@ import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { within } from '#core/within';
 import { SdkService } from '#sdk/sdk.service';
-import { isLeaving, stateOfPowerManage } from './arm-state.ts';
+import { isLeaving, stateOfTyco } from './arm-state.ts';
 import { ControlContext } from './control-context.ts';
 import { statusOf, type Area, type Explanation, type ExitDelay, type Order, type PanelAreas, type PanelState } from './panel-areas.ts';
 
@@ -75,7 +75,7 @@ export class TycoAreas implements PanelAreas {
         return {
           id: id ?? -1,
           name: about?.name || `${this.tp.transform('AREA')} ${id}`,
-          state: stateOfPowerManage(state),
+          state: stateOfTyco(state),
           isLeaving: isLeaving(state),
           isReady: ready === true || info?.bypass_mode === 'force_arm',
           exitDelay: about?.exit_delay_time,
@@ -93,7 +93,7 @@ export class TycoAreas implements PanelAreas {
       areas: (status.partitions?.found ?? []).map(({ partition, state, ready }) => ({
         id: partition,
         name: partition === -1 ? 'ALL' : String(partition),
-        state: stateOfPowerManage(state),
+        state: stateOfTyco(state),
         isLeaving: isLeaving(state),
         isReady: ready === true || status.bypass_mode === 'force_arm',
         exitDelay: status.exit_delay,

@@ -92,7 +92,7 @@ const http = {
     return { data: { status: 'success' }, error: null };
   },
 };
-const signIn = { crow: vi.fn(), powerManage: vi.fn(), hub: vi.fn() };
+const signIn = { crow: vi.fn(), tyco: vi.fn(), hub: vi.fn() };
 const modals = { openCrowAuth: vi.fn(), openTycoAuth: vi.fn(), openAjaxAuth: vi.fn() };
 const scan = vi.fn();
 const toRoot = vi.fn();
@@ -103,7 +103,7 @@ beforeEach(() => {
   [failing, done, crowPanels, slots] = [[], [], [], []];
   for (const mock of [...Object.values(signIn), ...Object.values(modals), scan, toRoot]) mock.mockReset();
   signIn.crow.mockResolvedValue({ token: 'C' });
-  signIn.powerManage.mockResolvedValue({ token: 'P' });
+  signIn.tyco.mockResolvedValue({ token: 'P' });
   const server = { vendorName: 'TYCO', serverUrl: 'pm.example.com' };
   records = {
     Authentications_v2: { kari: KARI },
@@ -218,7 +218,7 @@ it('a name that the server does not take keeps nobody out', async () => {
   failing = ['rename'];
   await join('100002');
   expect(told().toasts).toEqual([WELCOME]);
-  expect(signIn.powerManage.mock.calls[0]![1]).toEqual({ url: 'pm.example.com', apiVersion: 9 });
+  expect(signIn.tyco.mock.calls[0]![1]).toEqual({ url: 'pm.example.com', apiVersion: 9 });
 });
 
 it('servers before version 5 know no users: nobody signs in there', async () => {
@@ -226,7 +226,7 @@ it('servers before version 5 know no users: nobody signs in there', async () => 
   await join('100003');
   await join('100004');
   expect(told().toasts).toEqual([WELCOME, 'Something went wrong']);
-  expect(signIn.powerManage).not.toHaveBeenCalled();
+  expect(signIn.tyco).not.toHaveBeenCalled();
   expect(done).not.toContain('ADD_USER_TO_PANEL');
 });
 

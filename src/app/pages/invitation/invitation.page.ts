@@ -19,14 +19,14 @@ import { CrowJoining } from './crow-joining.ts';
 import { HubJoining } from './hub-joining.ts';
 import { JoinDialogs } from './join-dialogs.ts';
 import { Joining } from './joining.ts';
-import { PowerManageJoining } from './power-manage-joining.ts';
+import { TycoJoining } from './power-manage-joining.ts';
 
 /** Who was invited to an alarm system joins it here, with the PIN or the QR code of the invitation. */
 @Component({
   selector: 'app-invitation',
   templateUrl: './invitation.page.html',
   styleUrl: './invitation.page.css',
-  providers: [CrowJoining, HubJoining, JoinDialogs, Joining, PowerManageJoining],
+  providers: [CrowJoining, HubJoining, JoinDialogs, Joining, TycoJoining],
   imports: [BusyButtonComponent, IonButton, IonContent, IonHeader, IonIcon, IonInput, IonTitle, IonToolbar, ReactiveFormsModule, TranslatePipe],
 })
 export class InvitationPage {

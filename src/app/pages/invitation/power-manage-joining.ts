@@ -15,7 +15,7 @@ const Panels = z.array(z.object({ panel_serial: z.string() }));
 
 /** Takes the place that the panel keeps free for the user. Old servers know no users: there the user code is enough. */
 @Injectable()
-export class PowerManageJoining implements VendorJoining {
+export class TycoJoining implements VendorJoining {
   private readonly dialogs = inject(JoinDialogs);
   private readonly invService = inject(InvitationService);
   private readonly logger = inject(LoggerService);
@@ -35,7 +35,7 @@ export class PowerManageJoining implements VendorJoining {
   }
 
   private async signIn(user: AccountRecord, server: Server): Promise<string | undefined> {
-    return this.dialogs.tokenOf(await this.signIns.powerManage(user, server), async () => (await this.modals.openTycoAuth(user, server))?.uToken);
+    return this.dialogs.tokenOf(await this.signIns.tyco(user, server), async () => (await this.modals.openTycoAuth(user, server))?.uToken);
   }
 
   private async takeSlot(server: Server, uToken: string, alias: string, { invitation, entry }: Invited): Promise<Linked> {

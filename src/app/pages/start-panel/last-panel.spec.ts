@@ -24,7 +24,7 @@ async function resume(stored: Partial<StoredValues>): Promise<Store> {
       ...frame(),
       LastPanel,
       { provide: SystemsService, useValue: systems },
-      { provide: VendorAccess, useValue: { crow: async () => ({ token: 'T' }), powerManage: async () => ({ token: 'U' }), hub: async () => ({ token: 'H' }) } },
+      { provide: VendorAccess, useValue: { crow: async () => ({ token: 'T' }), tyco: async () => ({ token: 'U' }), hub: async () => ({ token: 'H' }) } },
       { provide: Navigation, useValue: { toRoot } },
     ],
   });

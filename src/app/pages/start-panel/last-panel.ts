@@ -6,7 +6,7 @@ import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
 import { panelPath, parsePanelKey, type PanelKey } from '#core/panel-key';
 import { SessionService, type NewPanel } from '#core/session.service';
-import type { HubEntry, PowerManageEntry } from './panel-list-entry.ts';
+import type { HubEntry, TycoEntry } from './panel-list-entry.ts';
 import { SystemsService } from './systems.service.ts';
 import { VendorAccess } from './vendor-access.ts';
 
@@ -52,7 +52,7 @@ export class LastPanel {
     if (type === 'crow') return hasCrowToken ? undefined : this.findCrow(id);
     const entry = await this.systems.findInOffice(id);
     if (!entry || entry.contractState !== 'Accepted') return undefined;
-    return entry.type === 'tyco' ? this.findPowerManage(entry) : this.findHub(entry);
+    return entry.type === 'tyco' ? this.findTyco(entry) : this.findHub(entry);
   }
 
   private async findCrow(mac: string): Promise<NewPanel | undefined> {
@@ -61,10 +61,10 @@ export class LastPanel {
     return !record || record.contractState === 'Accepted' ? { type: 'crow', docId: record?.id } : undefined;
   }
 
-  private async findPowerManage(entry: PowerManageEntry): Promise<NewPanel | undefined> {
+  private async findTyco(entry: TycoEntry): Promise<NewPanel | undefined> {
     const { docId, mac: serial, server } = entry;
     const sToken = await this.store.get('sessionToken');
-    const access = server.apiVersion > 4 ? await this.access.powerManage(entry) : { token: '' };
+    const access = server.apiVersion > 4 ? await this.access.tyco(entry) : { token: '' };
     return sToken && 'token' in access ? { type: 'tyco', docId, serial, ...server, uToken: access.token, sToken } : undefined;
   }
 

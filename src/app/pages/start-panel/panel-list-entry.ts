@@ -13,7 +13,7 @@ interface Entry {
 }
 
 export type CrowEntry = Entry & { type: 'crow' };
-export type PowerManageEntry = Entry & {
+export type TycoEntry = Entry & {
   type: 'tyco';
   docId: string;
   userCode: string;
@@ -24,7 +24,7 @@ export type PowerManageEntry = Entry & {
 export type HubEntry = Entry & { type: 'ajax'; docId: string };
 
 /** One alarm system of the signed-in user. */
-export type PanelListEntry = CrowEntry | PowerManageEntry | HubEntry;
+export type PanelListEntry = CrowEntry | TycoEntry | HubEntry;
 
 export const hasContract = ({ contractState }: PanelListEntry): boolean => contractState === 'Accepted' || contractState === 'NotInBOffice';
 export const canOpen = (entry: PanelListEntry): boolean => hasContract(entry) && entry.state !== 'OFFLINE';

@@ -9,13 +9,13 @@ import { emptyAccount } from '#core/records';
 import { VendorModals } from '#core/vendor-modals';
 import { SdkService } from '#sdk/sdk.service';
 import { HubLogin } from './hub-login.ts';
-import type { HubEntry, PowerManageEntry } from './panel-list-entry.ts';
+import type { HubEntry, TycoEntry } from './panel-list-entry.ts';
 import { PanelOpening } from './panel-opening.ts';
-import { PowerManageLogin } from './power-manage-login.ts';
+import { TycoLogin } from './power-manage-login.ts';
 import { VendorAccess } from './vendor-access.ts';
 
 const anna = { ...emptyAccount(), uid: 'anna', email: 'anna@example.com', tycoPassword: 'encrypted', ajaxPassword: 'digest' };
-const panel = (mac: string, apiVersion: number): PowerManageEntry => ({
+const panel = (mac: string, apiVersion: number): TycoEntry => ({
   type: 'tyco',
   name: `Panel ${mac}`,
   mac,
@@ -42,7 +42,7 @@ beforeEach(async () => {
       ...frame(),
       HubLogin,
       PanelOpening,
-      PowerManageLogin,
+      TycoLogin,
       VendorAccess,
       { provide: SdkService, useValue: sdk },
       { provide: EncryptionService, useValue: { decrypt: async (text: string) => text && 'password' } },
@@ -106,7 +106,7 @@ describe('a PowerManage panel', () => {
   const field = (key: string, value: string) => refusal('BadRequestParams', [{ key, value }]);
   const [unlocking, wrongCode] = ['Unlocking Tyco/Visonic panel', 'Error\nUser code is wrong'];
 
-  it.each<[string, PowerManageEntry, failure: unknown, toasts: string[], questions: string[], signsIn?: boolean]>([
+  it.each<[string, TycoEntry, failure: unknown, toasts: string[], questions: string[], signsIn?: boolean]>([
     ['its code is wrong', cabin, refusal('WrongUserCode'), [], [unlocking]],
     ['its code is wrong on an old server', workshop, refusal('WrongUserCode'), [], [wrongCode, unlocking]],
     ['its code is too short', cabin, field('user_code', 'minLength:4'), ['User code must be 4 characters long'], [unlocking]],

@@ -8,7 +8,7 @@ import { buildPanelKey, panelPath } from '#core/panel-key';
 import { SessionService, type NewPanel } from '#core/session.service';
 import { HubLogin } from './hub-login.ts';
 import { canOpen, type PanelListEntry } from './panel-list-entry.ts';
-import { PowerManageLogin } from './power-manage-login.ts';
+import { TycoLogin } from './power-manage-login.ts';
 
 /** From a tap on a system to its control page. The latest tap counts: a silent cloud keeps nobody from another home. */
 @Injectable()
@@ -19,7 +19,7 @@ export class PanelOpening {
   private readonly log = inject(AppLog);
   private readonly logger = inject(LoggerService);
   private readonly navigation = inject(Navigation);
-  private readonly powerManage = inject(PowerManageLogin);
+  private readonly tyco = inject(TycoLogin);
   private readonly session = inject(SessionService);
 
   private readonly opening = signal<PanelListEntry | undefined>(undefined);
@@ -59,7 +59,7 @@ export class PanelOpening {
   }
 
   private async signIn(entry: PanelListEntry, isWanted: () => boolean): Promise<NewPanel | undefined> {
-    if (entry.type === 'tyco') return this.powerManage.open(entry, { isWanted });
+    if (entry.type === 'tyco') return this.tyco.open(entry, { isWanted });
     if (entry.type === 'ajax') return this.hub.open(entry, isWanted);
     return { type: 'crow', docId: entry.docId };
   }

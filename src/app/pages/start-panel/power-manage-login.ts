@@ -9,7 +9,7 @@ import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { VendorModals } from '#core/vendor-modals';
 import { VendorTokens } from '#core/vendor-tokens';
-import type { PowerManageEntry } from './panel-list-entry.ts';
+import type { TycoEntry } from './panel-list-entry.ts';
 import { VendorAccess } from './vendor-access.ts';
 
 type Meaning = 'session over' | 'wrong code' | 'short code' | 'not verified' | TextKey;
@@ -35,7 +35,7 @@ interface Attempt {
 
 /** Opens a panel on its PowerManage server, with the user's code. Old servers know no users: there the code is enough. */
 @Injectable()
-export class PowerManageLogin {
+export class TycoLogin {
   private readonly access = inject(VendorAccess);
   private readonly account = inject(AccountService);
   private readonly invService = inject(InvitationService);
@@ -46,9 +46,9 @@ export class PowerManageLogin {
   private readonly tp = inject(TranslatePipe);
 
   /** Undefined when it can't be opened; the user knows why. */
-  async open(entry: PowerManageEntry, attempt: Attempt): Promise<NewPanel | undefined> {
+  async open(entry: TycoEntry, attempt: Attempt): Promise<NewPanel | undefined> {
     const { server, mac: serial, docId } = entry;
-    const access = isOld(entry) ? { token: '' } : await this.access.powerManage(entry, attempt.stale);
+    const access = isOld(entry) ? { token: '' } : await this.access.tyco(entry, attempt.stale);
     if ('failure' in access) {
       if (!attempt.isWanted()) return undefined;
       return isOffline(access.error) ? this.tell('FAILED_CONNECT', 3000) : this.askToSignIn(entry, attempt, 'USER_AUTH_NEEDED');
@@ -64,7 +64,7 @@ export class PowerManageLogin {
     }
   }
 
-  private async react(error: unknown, entry: PowerManageEntry, attempt: Attempt, uToken: string): Promise<NewPanel | undefined> {
+  private async react(error: unknown, entry: TycoEntry, attempt: Attempt, uToken: string): Promise<NewPanel | undefined> {
     const text = failureText(error);
     const meaning = WORDS.find(([words]) => words.some(word => text.includes(word)))?.[1];
     switch (meaning) {
@@ -90,13 +90,13 @@ export class PowerManageLogin {
     }
   }
 
-  private async askForCode(entry: PowerManageEntry, { isWanted }: Attempt): Promise<NewPanel | undefined> {
+  private async askForCode(entry: TycoEntry, { isWanted }: Attempt): Promise<NewPanel | undefined> {
     const field = { text: this.tp.transform('USER_CODE'), isCode: true };
     const answer = await this.overlays.presentInputs(this.tp.transform('UNLOCKING_TYCO_PANEL'), { userCode: field });
     return answer && this.open(entry, { isWanted, typed: answer.userCode });
   }
 
-  private async askToSignIn(entry: PowerManageEntry, { isWanted, typed }: Attempt, reason: TextKey): Promise<NewPanel | undefined> {
+  private async askToSignIn(entry: TycoEntry, { isWanted, typed }: Attempt, reason: TextKey): Promise<NewPanel | undefined> {
     void this.logger.addLogItem('INTERACTIVE_AUTH_NEEDED_START_PANEL', { reason, ...about(entry) });
     this.tell(reason, 2500);
     const user = await this.account.current();
@@ -118,5 +118,5 @@ export class PowerManageLogin {
   }
 }
 
-const isOld = ({ server }: PowerManageEntry): boolean => server.apiVersion <= 4;
-const about = ({ server, mac }: PowerManageEntry) => ({ vendor: 'tyco', sU: server.url, sV: server.apiVersion, serial: mac });
+const isOld = ({ server }: TycoEntry): boolean => server.apiVersion <= 4;
+const about = ({ server, mac }: TycoEntry) => ({ vendor: 'tyco', sU: server.url, sV: server.apiVersion, serial: mac });

@@ -17,7 +17,7 @@ const cabin = system('cabin', { vendorName: 'TYCO', serverUrl: 'pm9.example.com'
 const answer = (...records: SystemRecord[]): Answer<SystemRecord> => ({ records, isCurrent: true });
 
 const sdk = { getPanels: vi.fn() };
-const signIn = { crow: vi.fn(), powerManage: vi.fn(), hub: vi.fn(), userTokenOf: vi.fn() };
+const signIn = { crow: vi.fn(), tyco: vi.fn(), hub: vi.fn(), userTokenOf: vi.fn() };
 const toRoot = vi.fn();
 const register = vi.fn();
 let contracts: Record<string, BehaviorSubject<Answer<SystemRecord>>>;
@@ -33,7 +33,7 @@ beforeEach(() => {
   office = new BehaviorSubject(answer());
   for (const mock of [sdk.getPanels, ...Object.values(signIn), toRoot, register, changeMember]) mock.mockReset().mockResolvedValue(undefined);
   signIn.hub.mockResolvedValue({ token: 'H' });
-  signIn.powerManage.mockResolvedValue({ token: 'U' });
+  signIn.tyco.mockResolvedValue({ token: 'U' });
   sdk.getPanels.mockResolvedValue({ results: [] });
 });
 
@@ -207,7 +207,7 @@ it('signs in to each PowerManage server that has users, but not where others onl
   ];
   office = new BehaviorSubject(answer(...records));
   await enter();
-  expect(signIn.powerManage.mock.calls.map(([, server]) => server)).toEqual([
+  expect(signIn.tyco.mock.calls.map(([, server]) => server)).toEqual([
     { url: 'pm9', apiVersion: 9 },
     { url: 'pm8', apiVersion: 8 },
     { url: 'owned', apiVersion: 9 },

@@ -32,7 +32,7 @@ import { HubLogin } from './hub-login.ts';
 import { LastPanel } from './last-panel.ts';
 import { hasContract, type PanelListEntry } from './panel-list-entry.ts';
 import { PanelOpening } from './panel-opening.ts';
-import { PowerManageLogin } from './power-manage-login.ts';
+import { TycoLogin } from './power-manage-login.ts';
 import { SystemsService } from './systems.service.ts';
 import { VendorAccess } from './vendor-access.ts';
 
@@ -46,7 +46,7 @@ const FOLLOWING = [() => import('#shell/main.routes'), () => import('#pages/cont
   selector: 'app-start-panel',
   templateUrl: './start-panel.page.html',
   styleUrl: './start-panel.page.css',
-  providers: [HubLogin, LastPanel, PanelOpening, PowerManageLogin, SystemsService, VendorAccess],
+  providers: [HubLogin, LastPanel, PanelOpening, TycoLogin, SystemsService, VendorAccess],
   imports: [
     IonButton,
     IonCard,

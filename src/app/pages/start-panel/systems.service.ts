@@ -14,7 +14,7 @@ import { LoggerService } from '#core/logger.service';
 import type { SystemRecord } from '#core/records';
 import { UtilsService } from '#core/utils.service';
 import { SdkService } from '#sdk/sdk.service';
-import { hasContract, type CrowEntry, type HubEntry, type PanelListEntry, type PowerManageEntry } from './panel-list-entry.ts';
+import { hasContract, type CrowEntry, type HubEntry, type PanelListEntry, type TycoEntry } from './panel-list-entry.ts';
 import { VendorAccess } from './vendor-access.ts';
 
 const CrowPanels = z.object({
@@ -78,7 +78,7 @@ export class SystemsService {
   }
 
   /** A PowerManage panel or hub as the back office knows it now. */
-  async findInOffice(serial: string): Promise<PowerManageEntry | HubEntry | undefined> {
+  async findInOffice(serial: string): Promise<TycoEntry | HubEntry | undefined> {
     const known = await firstValueFrom(this.officeState.pipe(filter(({ status }) => status !== 'loading')));
     return known.status === 'ready' && (!known.outdated || isOnlyOdd(known)) ? known.value.find(({ mac }) => mac === serial) : undefined;
   }
@@ -139,15 +139,15 @@ export class SystemsService {
   /** While the user still looks for the system, so that the tap doesn't wait for it. */
   private signIn(entries: readonly PanelListEntry[]): void {
     const open = entries.filter(hasContract);
-    for (const entry of open) if (entry.type === 'tyco' && entry.server.apiVersion > 4) void this.access.powerManage(entry);
+    for (const entry of open) if (entry.type === 'tyco' && entry.server.apiVersion > 4) void this.access.tyco(entry);
     if (open.some(({ type }) => type === 'ajax')) void this.access.hub();
   }
 }
 
 const isMissing = (source: Shown<unknown>) => isUnknown(source) && !isOnlyOdd(source.state());
 
-export function entriesOf(records: readonly SystemRecord[], email: string): (PowerManageEntry | HubEntry)[] {
-  const entries = records.flatMap((record): (PowerManageEntry | HubEntry)[] => {
+export function entriesOf(records: readonly SystemRecord[], email: string): (TycoEntry | HubEntry)[] {
+  const entries = records.flatMap((record): (TycoEntry | HubEntry)[] => {
     const own = record.users?.find(entry => isMember(entry, { email }));
     const { id: docId, serialNumber: mac, contractState } = record;
     const common = { name: own?.panelName || mac, mac, contractState, state: '', docId } as const;

@@ -4,7 +4,7 @@ import { AccountService } from '#core/account.service';
 import { LoggerService } from '#core/logger.service';
 import type { AccountRecord } from '#core/records';
 import { VendorSignIn, type SignedIn } from '#core/vendor-sign-in.service';
-import type { PowerManageEntry } from './panel-list-entry.ts';
+import type { TycoEntry } from './panel-list-entry.ts';
 
 /**
  * The user's tokens at the vendors' clouds: the stored ones, else new ones by a silent sign-in. What a cloud refused isn't
@@ -30,10 +30,10 @@ export class VendorAccess {
   }
 
   /** The password goes only to servers of systems that the user has joined. `stale`: a token that the server has refused. */
-  async powerManage({ server, hasJoined }: PowerManageEntry, stale?: string): Promise<SignedIn> {
+  async tyco({ server, hasJoined }: TycoEntry, stale?: string): Promise<SignedIn> {
     const token = await this.vendors.userTokenOf(server.url);
     if (token && token !== stale) return { token };
-    return hasJoined ? this.signIn(server.url, user => this.vendors.powerManage(user, server)) : { failure: 'no-password' };
+    return hasJoined ? this.signIn(server.url, user => this.vendors.tyco(user, server)) : { failure: 'no-password' };
   }
 
   async hub(): Promise<SignedIn> {

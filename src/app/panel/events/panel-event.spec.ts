@@ -6,7 +6,7 @@ import hu from '../../../assets/i18n/hu.json';
 import { CrowEventCodes, CrowEvents, fromCrow } from './crow-events.ts';
 import { fromHub, HubEvents } from './hub-events.ts';
 import type { PanelEvent } from './panel-event.ts';
-import { fromPowerManage, PowerManageEvents } from './powermanage-events.ts';
+import { fromTyco, TycoEvents } from './powermanage-events.ts';
 
 const look = ({ icon }: PanelEvent) => `${icon.name.replace(/-sharp$/, '')} ${icon.color}`;
 
@@ -43,10 +43,10 @@ describe('an event of a PowerManage panel', () => {
     appointment: 'Anna Berg 2',
     datetime: '2026-03-14 07:42:10',
   };
-  const powerManage = (changes: object) => PowerManageEvents.parse([{ ...record, ...changes }]).found.map(event => fromPowerManage(event, 'Area'))[0]!;
+  const tyco = (changes: object) => TycoEvents.parse([{ ...record, ...changes }]).found.map(event => fromTyco(event, 'Area'))[0]!;
 
   it('is shown with what happened, where and who did it', () => {
-    expect(powerManage({ video: false, zone: null })).toEqual({
+    expect(tyco({ video: false, zone: null })).toEqual({
       icon: { name: 'lock-open-sharp', color: 'success' },
       text: 'Disarmed ·  Area 1,3 · Anna Berg 2',
       created: new Date('2026-03-14T07:42:10Z'),
@@ -55,14 +55,14 @@ describe('an event of a PowerManage panel', () => {
   });
 
   it('is shown without what it does not say', () => {
-    const event = powerManage({ partitions: [], appointment: null, label: 'NONE' });
+    const event = tyco({ partitions: [], appointment: null, label: 'NONE' });
     expect([event.text, event.actor]).toEqual(['Disarmed', undefined]);
   });
 
   it.each([
     ['that cameras filmed', { type_id: 3, video: true, zone: 4 }, { video: true, event: 7, zone: 4, icon: { name: 'notifications-sharp', color: 'danger' } }],
     ['of an unknown kind', { type_id: 4711 }, { icon: { name: 'apps-sharp', color: 'dark' } }],
-  ])('%s', (_, changes, expected) => expect(powerManage(changes)).toMatchObject(expected));
+  ])('%s', (_, changes, expected) => expect(tyco(changes)).toMatchObject(expected));
 });
 
 describe("an event of a hub's log", () => {

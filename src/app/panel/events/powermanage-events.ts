@@ -1,6 +1,6 @@
 import * as z from 'zod/mini';
 import { anyText, flag, listOf, maybe, anyNumber, text } from '#core/list-of';
-import { powerManageTime } from '#core/server-time';
+import { tycoTime } from '#core/server-time';
 import { icon, OTHER, type EventIcon, type PanelEvent } from './panel-event.ts';
 
 /** By `type_id`. */
@@ -27,7 +27,7 @@ const ICONS: Partial<Record<number, EventIcon>> = {
 };
 
 /** Oldest first. */
-export const PowerManageEvents = listOf(
+export const TycoEvents = listOf(
   z
     .object({
       event: maybe(anyNumber),
@@ -43,16 +43,16 @@ export const PowerManageEvents = listOf(
     })
     .check(z.refine(({ type_id, description }) => !!type_id || !!description)), // it says what happened
 );
-type PowerManageEvent = z.infer<typeof PowerManageEvents>['found'][number];
+type TycoEvent = z.infer<typeof TycoEvents>['found'][number];
 
 /** `area` is the word for it in the user's language. */
-export function fromPowerManage(record: PowerManageEvent, area: string): PanelEvent {
+export function fromTyco(record: TycoEvent, area: string): PanelEvent {
   const { event, type_id, label, description, partitions, appointment, datetime, zone, video } = record;
   const where = partitions?.toString();
   return {
     icon: ICONS[type_id ?? 0] ?? OTHER,
     text: [description, where && ` ${area} ${where}`, appointment].filter(Boolean).join(' · ').trim(),
-    created: powerManageTime(datetime),
+    created: tycoTime(datetime),
     ...(label && label !== 'NONE' && { actor: (appointment ?? '').trim().split(/\s+/).slice(0, 2).join(' ') }),
     ...(video && event !== undefined && { video, event, ...(zone && { zone }) }),
   };

@@ -10,7 +10,7 @@ import { FIRST_ANSWERS, isWaiting, onceAnswered } from '#core/answered';
 /** Milliseconds for which the last answer counts while the next one is on its way. */
 const PATIENCE = 1000;
 
-type PowerManage = Extract<OpenPanel, { type: 'tyco' }>['tyco'];
+type Tyco = Extract<OpenPanel, { type: 'tyco' }>['tyco'];
 
 /** Alarms and troubles that a PowerManage server keeps for the open panel. Other vendors have no such lists. */
 @Injectable()
@@ -66,7 +66,7 @@ export class PanelWarnings {
     await Promise.all([this.alarms.run(), this.troubles.run()]);
   }
 
-  private list<T>(read: (panel: PowerManage) => Promise<Gathered<T[]>>) {
+  private list<T>(read: (panel: Tyco) => Promise<Gathered<T[]>>) {
     return load<T[]>(
       async () => {
         const panel = await this.context.current();
