@@ -17,7 +17,7 @@ import { TypedSignIn, type TycoSignIn } from '#core/typed-sign-in';
 import { TYCO_SIGN_IN_WORDS } from '#core/vendor-tokens';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { LoadFailedComponent } from '#ui/load-failed.component';
-import { NEW_PASSWORD_WORDS, TycoAccount, RESET_WORDS } from './powermanage-account.ts';
+import { NEW_PASSWORD_WORDS, TycoAccount, RESET_WORDS } from './tyco-account.ts';
 import { VendorPasswordComponent } from './vendor-password.component.ts';
 
 type View = 'checking' | 'unchecked' | 'not-found' | 'suspended' | 'sign-in' | 'set-password' | 'reset';

@@ -32,7 +32,7 @@ import { LoadedDirective } from '#ui/loaded.directive';
 import { NewPasswordComponent, newPassword } from '#ui/new-password.component';
 import { PasswordFieldComponent } from '#ui/password-field.component';
 import { StepComponent, StepsComponent } from '#ui/steps.component';
-import { TycoAccount } from '../powermanage-account.ts';
+import { TycoAccount } from '../tyco-account.ts';
 import { VendorPasswordComponent } from '../vendor-password.component.ts';
 import { Migration } from './migration.ts';
 import type { OlderSystem } from './records.ts';

@@ -15,7 +15,7 @@ import { LoginProvider, emptyAccount, type AccountRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
 import { VendorSignIn, type Server } from '#core/vendor-sign-in.service';
 import { TYCO_SIGN_IN_WORDS, VendorTokens } from '#core/vendor-tokens';
-import { NEW_PASSWORD_WORDS, TycoAccount, RESET_WORDS } from '../powermanage-account.ts';
+import { NEW_PASSWORD_WORDS, TycoAccount, RESET_WORDS } from '../tyco-account.ts';
 import { ProviderLogin } from '../provider-login.ts';
 import { Registration } from '../registration.ts';
 import type { OlderAccount } from './records.ts';

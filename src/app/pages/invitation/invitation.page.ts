@@ -19,7 +19,7 @@ import { CrowJoining } from './crow-joining.ts';
 import { HubJoining } from './hub-joining.ts';
 import { JoinDialogs } from './join-dialogs.ts';
 import { Joining } from './joining.ts';
-import { TycoJoining } from './power-manage-joining.ts';
+import { TycoJoining } from './tyco-joining.ts';
 
 /** Who was invited to an alarm system joins it here, with the PIN or the QR code of the invitation. */
 @Component({

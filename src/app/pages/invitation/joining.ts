@@ -12,7 +12,7 @@ import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { CrowJoining } from './crow-joining.ts';
 import { HubJoining } from './hub-joining.ts';
-import { TycoJoining } from './power-manage-joining.ts';
+import { TycoJoining } from './tyco-joining.ts';
 import { JoinFailure, type Invited, type Prepared, type VendorJoining } from './vendor-joining.ts';
 
 /** What the user typed, or what the QR code said. */

@@ -11,7 +11,7 @@ import { SdkService } from '#sdk/sdk.service';
 import { HubLogin } from './hub-login.ts';
 import type { HubEntry, TycoEntry } from './panel-list-entry.ts';
 import { PanelOpening } from './panel-opening.ts';
-import { TycoLogin } from './power-manage-login.ts';
+import { TycoLogin } from './tyco-login.ts';
 import { VendorAccess } from './vendor-access.ts';
 
 const anna = { ...emptyAccount(), uid: 'anna', email: 'anna@example.com', tycoPassword: 'encrypted', ajaxPassword: 'digest' };

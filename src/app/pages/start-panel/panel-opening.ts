@@ -8,7 +8,7 @@ import { buildPanelKey, panelPath } from '#core/panel-key';
 import { SessionService, type NewPanel } from '#core/session.service';
 import { HubLogin } from './hub-login.ts';
 import { canOpen, type PanelListEntry } from './panel-list-entry.ts';
-import { TycoLogin } from './power-manage-login.ts';
+import { TycoLogin } from './tyco-login.ts';
 
 /** From a tap on a system to its control page. The latest tap counts: a silent cloud keeps nobody from another home. */
 @Injectable()

@@ -32,7 +32,7 @@ import { HubLogin } from './hub-login.ts';
 import { LastPanel } from './last-panel.ts';
 import { hasContract, type PanelListEntry } from './panel-list-entry.ts';
 import { PanelOpening } from './panel-opening.ts';
-import { TycoLogin } from './power-manage-login.ts';
+import { TycoLogin } from './tyco-login.ts';
 import { SystemsService } from './systems.service.ts';
 import { VendorAccess } from './vendor-access.ts';
 

@@ -6,7 +6,7 @@ import hu from '../../../assets/i18n/hu.json';
 import { CrowEventCodes, CrowEvents, fromCrow } from './crow-events.ts';
 import { fromHub, HubEvents } from './hub-events.ts';
 import type { PanelEvent } from './panel-event.ts';
-import { fromTyco, TycoEvents } from './powermanage-events.ts';
+import { fromTyco, TycoEvents } from './tyco-events.ts';
 
 const look = ({ icon }: PanelEvent) => `${icon.name.replace(/-sharp$/, '')} ${icon.color}`;
 

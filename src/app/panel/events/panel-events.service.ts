@@ -10,7 +10,7 @@ import { OpenHub } from '#panel/open-hub';
 import { CrowEvents, fromCrow } from './crow-events.ts';
 import { fromHub, HubEvents, type HubEvent } from './hub-events.ts';
 import type { PanelEvent } from './panel-event.ts';
-import { fromTyco, TycoEvents } from './powermanage-events.ts';
+import { fromTyco, TycoEvents } from './tyco-events.ts';
 
 export interface EventLog {
   /** Newest first. */
