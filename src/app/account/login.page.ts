@@ -227,7 +227,7 @@ export class LoginPage implements OnInit {
   }
 
   protected async forgotPw(): Promise<void> {
-    const { PasswordReminder } = await import('#core/password-reminder');
+    const { PasswordReminder } = await import('./password-reminder.ts');
     await this.injector.get(PasswordReminder).forgotPw();
   }
 

@@ -3,7 +3,7 @@ import { Device } from '#platform/device';
 import { Http, HttpFailure } from '#platform/http';
 import { mentions } from '#core/failure-text';
 import { SessionService } from '#core/session.service';
-import { VendorRenewal, type Renewal } from '#core/vendor-renewal';
+import { VendorRenewal, type Renewal } from './vendor-renewal.ts';
 import { VendorFacade } from './facade.ts';
 import { REQUESTS, type RequestName } from './requests.ts';
 import type { RequestParams } from './values.ts';

@@ -19,7 +19,7 @@ import { LoggerService } from '#core/logger.service';
 import { LogoutService } from '#core/logout.service';
 import { Navigation } from '#core/navigation';
 import { oneAtATime } from '#core/one-at-a-time';
-import { PasswordReminder } from '#core/password-reminder';
+import { PasswordReminder } from '../password-reminder.ts';
 import { LoginProvider } from '#core/records';
 import { requiredText } from '#core/required-text';
 import { settled } from '#core/settled';

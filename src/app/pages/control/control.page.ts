@@ -8,7 +8,7 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Device } from '#platform/device';
-import { InappUpdateService } from '#core/inapp-update.service';
+import { InappUpdateService } from './inapp-update.service.ts';
 import { LoggerService } from '#core/logger.service';
 import { PanelMenu } from '#core/panel-menu';
 import { ThemeService } from '#core/theme.service';

@@ -12,7 +12,7 @@ import { Overlays } from '#core/overlays';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { batteriesOf, batteryLook, type DahuaBatteryEntry } from '#panel/dahua/camera-battery.component';
-import { cameraOrders } from '#panel/dahua/camera-orders';
+import { cameraOrders } from './camera-orders.ts';
 import { hasBattery } from '#panel/dahua/camera-records';
 import type { CameraView, ChannelView } from '#panel/dahua/camera-views';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';

@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { LoggerService } from '#core/logger.service';
-import { cameraOrders } from '#panel/dahua/camera-orders';
+import { cameraOrders } from '../camera-orders.ts';
 import type { FoundCamera } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import { isAddedByCode, needsPassword, type Card } from './next-step.ts';

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
-import { cameraOrders } from '#panel/dahua/camera-orders';
+import { cameraOrders } from '../camera-orders.ts';
 import type { DeviceBeforeBind } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import { NetworkJoining } from './network-joining.ts';

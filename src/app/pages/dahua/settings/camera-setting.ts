@@ -2,7 +2,7 @@ import { DestroyRef, computed, inject, signal, type Signal } from '@angular/core
 import { load, type Gathered, type Load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import type { TextKey } from '#core/translate.service';
-import { cameraOrders } from '#panel/dahua/camera-orders';
+import { cameraOrders } from '../camera-orders.ts';
 import type { DahuaDevice } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import type { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { frame, settle, told } from '#testing/page';
 import { AppUpdate } from '#platform/app-update';
 import { Device } from '#platform/device';
-import { AppLog } from './app-log.ts';
+import { AppLog } from '#core/app-log';
 import { InappUpdateService } from './inapp-update.service.ts';
 
 const about = { current: '7', update: '8' };

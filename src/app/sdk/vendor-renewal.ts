@@ -1,11 +1,11 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
-import { AccountService } from './account.service.ts';
-import { mentions } from './failure-text.ts';
-import { InvitationService, isMember } from './invitation.service.ts';
-import { VendorSignIn, type SignedIn } from './vendor-sign-in.service.ts';
-import { VendorTokens } from './vendor-tokens.ts';
+import { AccountService } from '#core/account.service';
+import { mentions } from '#core/failure-text';
+import { InvitationService, isMember } from '#core/invitation.service';
+import { VendorSignIn, type SignedIn } from '#core/vendor-sign-in.service';
+import { VendorTokens } from '#core/vendor-tokens';
 
 /** What a call was sent with. Which members it has depends on the vendor. */
 export interface Sent {

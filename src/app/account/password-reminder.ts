@@ -1,14 +1,14 @@
 import { Injectable, inject } from '@angular/core';
 import { SETTINGS } from '#platform/settings';
-import { AppLog } from './app-log.ts';
-import { AuthService } from './auth.service.ts';
-import { isOffline } from './failure-text.ts';
-import { LoggerService } from './logger.service.ts';
-import { Overlays } from './overlays.ts';
-import { LoginProvider } from './records.ts';
-import { TranslatePipe } from './translate.pipe.ts';
-import type { TextKey } from './translate.service.ts';
-import { ValidationPatterns } from './validation-patterns.ts';
+import { AppLog } from '#core/app-log';
+import { AuthService } from '#core/auth.service';
+import { isOffline } from '#core/failure-text';
+import { LoggerService } from '#core/logger.service';
+import { Overlays } from '#core/overlays';
+import { LoginProvider } from '#core/records';
+import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { ValidationPatterns } from '#core/validation-patterns';
 
 /** A mail with which people choose a new password for their account. */
 @Injectable({ providedIn: 'root' })

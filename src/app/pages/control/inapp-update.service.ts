@@ -3,10 +3,10 @@ import { AppUpdate } from '#platform/app-update';
 import { CameraPhone } from '#platform/camera-phone';
 import { Device } from '#platform/device';
 import { Positions } from '#platform/positions';
-import { AppLog } from './app-log.ts';
-import { Freshness } from './freshness.ts';
-import { LoggerService } from './logger.service.ts';
-import { Overlays } from './overlays.ts';
+import { AppLog } from '#core/app-log';
+import { Freshness } from '#core/freshness';
+import { LoggerService } from '#core/logger.service';
+import { Overlays } from '#core/overlays';
 
 /** Offers people newer versions of the app, where the phone's store can. */
 @Injectable({ providedIn: 'root' })

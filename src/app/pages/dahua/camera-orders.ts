@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 import { LoggerService } from '#core/logger.service';
-import { DahuaDevicesService } from './dahua-devices.service.ts';
-import type { DahuaSDKService } from './dahua-sdk.service.ts';
+import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
+import type { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';
 
 /**
  * For what people order of a camera: `await this.order(sdk => sdk.restartDevice(deviceId))`. When the platform refuses, its reason

@@ -4,9 +4,9 @@ import { load, valueOf } from '#core/load';
 import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
-import { CurrentPanel } from './current-panel.ts';
-import { isLostByCrow, isLostByTyco, isLostHub } from './lost-panel.ts';
-import { OpenHub } from './open-hub.ts';
+import { CurrentPanel } from '#panel/current-panel';
+import { isLostByCrow, isLostByTyco, isLostHub } from '#panel/lost-panel';
+import { OpenHub } from '#panel/open-hub';
 
 /** Above what a cloud tells of a panel: it may be old by now, when the cloud has lost the panel. */
 @Component({
