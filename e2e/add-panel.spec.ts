@@ -12,6 +12,7 @@ async function choose(page: Page, way: string): Promise<void> {
 }
 
 async function fillPanel(page: Page, remotePassword: string): Promise<void> {
+  await expect(field(page, 'MAC address')).toHaveCount(1); // the page before it has gone
   await field(page, 'MAC address').pressSequentially('001d94061a09');
   await expect(field(page, 'MAC address')).toHaveValue('00:1d:94:06:1a:09');
   await field(page, 'Panel name').fill('Boat & house');

@@ -27,6 +27,7 @@ import { TranslateService } from '#core/translate.service';
 import { ValidationPatterns } from '#core/validation-patterns';
 import { within } from '#core/within';
 import { BusyButtonComponent } from '#ui/busy-button.component';
+import { EmailFieldComponent } from '#ui/email-field.component';
 import { AccountHeadComponent } from './account-head.component.ts';
 import type { SignIn } from './sign-in-completion.ts';
 
@@ -61,7 +62,19 @@ const FAILURES: [...Meaning[], Meaning] = [
   selector: 'sh-login',
   templateUrl: './login.page.html',
   styleUrl: './account.css',
-  imports: [AccountHeadComponent, BusyButtonComponent, IonButton, IonCheckbox, IonContent, IonIcon, IonInput, IonSpinner, ReactiveFormsModule, TranslatePipe],
+  imports: [
+    AccountHeadComponent,
+    BusyButtonComponent,
+    EmailFieldComponent,
+    IonButton,
+    IonCheckbox,
+    IonContent,
+    IonIcon,
+    IonInput,
+    IonSpinner,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
 })
 export class LoginPage implements OnInit {
   private readonly account = inject(AccountService);

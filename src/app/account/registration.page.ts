@@ -15,6 +15,7 @@ import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { ValidationPatterns } from '#core/validation-patterns';
 import { BusyButtonComponent } from '#ui/busy-button.component';
+import { EmailFieldComponent } from '#ui/email-field.component';
 import { NewPasswordComponent, newPassword } from '#ui/new-password.component';
 import { AccountHeadComponent } from './account-head.component.ts';
 import { Registration } from './registration.ts';
@@ -24,7 +25,18 @@ import { Registration } from './registration.ts';
   selector: 'app-registration',
   templateUrl: './registration.page.html',
   styleUrl: './account.css',
-  imports: [AccountHeadComponent, BusyButtonComponent, IonButton, IonCheckbox, IonContent, IonInput, NewPasswordComponent, ReactiveFormsModule, TranslatePipe],
+  imports: [
+    AccountHeadComponent,
+    BusyButtonComponent,
+    EmailFieldComponent,
+    IonButton,
+    IonCheckbox,
+    IonContent,
+    IonInput,
+    NewPasswordComponent,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
 })
 export class RegistrationPage {
   private readonly logger = inject(LoggerService);

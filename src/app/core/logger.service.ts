@@ -36,7 +36,7 @@ export class LoggerService {
   }
 
   /** A text of the app. */
-  say(text: TextKey, duration?: number, position?: 'top' | 'bottom', color?: ToastColor): void {
+  say(text: TextKey, duration?: number, position?: 'top' | 'bottom', color?: ToastColor): undefined {
     this.showToast(this.tp.transform(text), duration, position, color);
   }
 

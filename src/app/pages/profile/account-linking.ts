@@ -24,10 +24,10 @@ export class AccountLinking {
   async link(provider: OtherProvider, user: AccountRecord): Promise<void> {
     try {
       const isLinked = await (provider === LoginProvider.GOOGLE ? this.linkGoogle(user) : this.linkApple(user));
-      if (!isLinked) return this.tell('ERROR');
+      if (!isLinked) return this.logger.say('ERROR', 2000, 'top');
       const { email, provider: providers } = await this.account.change({ provider: await this.auth.getAssignedProviders() }, user);
       void this.logger.addLogItem(`ACCOUNT_LINKED_WITH_${NAMES[provider]}`, { info: email, providers });
-      this.tell('SUCCESSFUL_ACCOUNT_LINKING');
+      this.logger.say('SUCCESSFUL_ACCOUNT_LINKING', 2000, 'top');
     } catch (error) {
       this.logger.tell(error, 'ERROR', 2000, 'top');
     }
@@ -51,9 +51,5 @@ export class AccountLinking {
       if (!mentions(error, 'auth/provider-already-linked')) throw error;
     }
     return true;
-  }
-
-  private tell(text: 'ERROR' | 'SUCCESSFUL_ACCOUNT_LINKING'): void {
-    this.logger.say(text, 2000, 'top');
   }
 }

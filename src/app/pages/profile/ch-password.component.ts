@@ -10,7 +10,6 @@ import { LogoutService } from '#core/logout.service';
 import { ownModal } from '#core/modals';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { NewPasswordComponent, newPassword } from '#ui/new-password.component';
 import { PasswordFieldComponent } from '#ui/password-field.component';
@@ -56,11 +55,11 @@ export class ChPasswordComponent {
 
   protected readonly changePw = async (): Promise<void> => {
     const { password, passwordConfirm, oldPw } = this.chForm.getRawValue();
-    if (password !== passwordConfirm) return this.tell('PW_NOT_MATCH', 2500);
+    if (password !== passwordConfirm) return this.logger.say('PW_NOT_MATCH', 2500, 'top');
     try {
       const encrypted = await this.encryption.encrypt(password);
       // The backend would take any length, but the account's record couldn't hold it.
-      if (!encrypted) return this.tell('PW_TOO_LONG', 2500);
+      if (!encrypted) return this.logger.say('PW_TOO_LONG', 2500, 'top');
       await this.change(oldPw, password, encrypted);
     } catch (error) {
       const { text, duration } = meaningOf(error, FAILURES);
@@ -88,9 +87,5 @@ export class ChPasswordComponent {
   private async spread(email: string, uid: string, encrypted: string): Promise<void> {
     await this.firebase.forgetPhones(email);
     await this.firebase.updateUserPwInAuthentications_v2(uid, encrypted);
-  }
-
-  private tell(text: TextKey, duration: number): void {
-    this.logger.say(text, duration, 'top');
   }
 }

@@ -6,7 +6,6 @@ import { failureText, isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import type { NewPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
 import { VendorModals } from '#core/vendor-modals';
 import { tail } from '#sdk/address';
 import { SdkService } from '#sdk/sdk.service';
@@ -32,7 +31,7 @@ export class HubLogin {
     const access = await this.access.hub();
     if ('failure' in access) {
       if (access.failure === 'too-many-requests' || !isWanted()) return undefined;
-      return isOffline(access.error) ? this.tell('FAILED_CONNECT', 3000) : this.askToSignIn(entry, isWanted);
+      return isOffline(access.error) ? this.logger.say('FAILED_CONNECT', 3000) : this.askToSignIn(entry, isWanted);
     }
     const userId = (await this.store.get('ajaxUID')) ?? '';
     try {
@@ -50,17 +49,13 @@ export class HubLogin {
     const isForeign = ['Validation error', 'HUB', 'not_found'].every(word => text.includes(word));
     if (!isForeign && !isOffline(error)) return void (await this.logger.handleAjaxError(error));
     if (isForeign) this.logger.showToast(this.tp.transform('USER_NOT_BELONG') + mac, 3000);
-    else this.tell('FAILED_CONNECT', 3000);
+    else this.logger.say('FAILED_CONNECT', 3000);
   }
 
   private async askToSignIn(entry: HubEntry, isWanted: () => boolean): Promise<NewPanel | undefined> {
     void this.logger.addLogItem('AJAX_USER_AUTH_NEEDED_START_PANEL', { vendor: 'ajax', serial: entry.mac });
-    this.tell('USER_AUTH_NEEDED', 2500);
+    this.logger.say('USER_AUTH_NEEDED', 2500);
     const user = await this.account.current();
     return user && (await this.modals.openAjaxAuth(user)) ? this.open(entry, isWanted) : undefined;
-  }
-
-  private tell(text: TextKey, duration: number): undefined {
-    this.logger.say(text, duration);
   }
 }

@@ -51,7 +51,7 @@ export class TycoLogin {
     const access = isOld(entry) ? { token: '' } : await this.access.tyco(entry, attempt.stale);
     if ('failure' in access) {
       if (!attempt.isWanted()) return undefined;
-      return isOffline(access.error) ? this.tell('FAILED_CONNECT', 3000) : this.askToSignIn(entry, attempt, 'USER_AUTH_NEEDED');
+      return isOffline(access.error) ? this.logger.say('FAILED_CONNECT', 3000) : this.askToSignIn(entry, attempt, 'USER_AUTH_NEEDED');
     }
     try {
       const sToken = await this.tokens.panel(server, access.token, serial, attempt.typed || entry.userCode);
@@ -76,12 +76,12 @@ export class TycoLogin {
         if (attempt.typed || isOld(entry)) await this.alert('WRONG_USER_CODE');
         return attempt.typed ? undefined : this.askForCode(entry, attempt);
       case 'short code':
-        this.tell('USER_CODE_4_CHARACTERS', 2500);
+        this.logger.say('USER_CODE_4_CHARACTERS', 2500);
         return this.askForCode(entry, attempt);
       case 'not verified':
         return this.askToSignIn(entry, attempt, 'ACC_NOT_VERIFIED');
       case undefined:
-        if (isOffline(error)) return this.tell('FAILED_CONNECT', 3000);
+        if (isOffline(error)) return this.logger.say('FAILED_CONNECT', 3000);
         void this.logger.addLogItem('ENTER_PANEL_FAILED_PLEASE_CONTACT_INST', { error, ...about(entry) });
         this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('PLEASE_CONTACT_INST')}`, 4000);
         return undefined;
@@ -98,7 +98,7 @@ export class TycoLogin {
 
   private async askToSignIn(entry: TycoEntry, { isWanted, typed }: Attempt, reason: TextKey): Promise<NewPanel | undefined> {
     void this.logger.addLogItem('INTERACTIVE_AUTH_NEEDED_START_PANEL', { reason, ...about(entry) });
-    this.tell(reason, 2500);
+    this.logger.say(reason, 2500);
     const user = await this.account.current();
     const isSignedIn = user && (await this.modals.openTycoAuth(user, entry.server));
     return isSignedIn ? this.open(entry, { isWanted, ...(typed && { typed }) }) : undefined;
@@ -107,10 +107,6 @@ export class TycoLogin {
   private async keepCode(docId: string, userCode: string): Promise<void> {
     const { email = '' } = (await this.account.current()) ?? {};
     await this.invService.keepUserCode(docId, { email }, userCode);
-  }
-
-  private tell(text: TextKey, duration: number): undefined {
-    this.logger.say(text, duration);
   }
 
   private async alert(text: TextKey): Promise<undefined> {

@@ -87,7 +87,7 @@ const tools = (page: HTMLElement) => page.querySelector('.page-tools ion-button'
 async function invite(page: HTMLElement, fields: Record<string, string>): Promise<HTMLElement> {
   await click(page, '.page-tools ion-button');
   const form = await appear(document.body, 'ion-modal', 'Invite user');
-  for (const [name, value] of Object.entries(fields)) await type(form, `[formControlName=${name}]`, value);
+  for (const [name, value] of Object.entries(fields)) await type(form, name === 'email' ? 'app-email-field' : `[formControlName=${name}]`, value);
   await click(form, '.page-foot ion-button', 'Invite');
   return form;
 }
