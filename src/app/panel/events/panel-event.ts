@@ -12,7 +12,7 @@ export interface PanelEvent {
   sourceObjectId?: string;
   /** Hub: for the picture viewer. Empty while the pictures are on their way. */
   photos?: EventPhoto[];
-  /** Hub: an installer asks for access; see access-requests.ts. */
+  /** Hub: an installer asks for access; see access-requests.service.ts. */
   isAccessRequest?: true;
 
   /** PowerManage: cameras filmed it. With the two others it goes to the video player. */
