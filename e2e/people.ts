@@ -12,7 +12,10 @@ export const systemOf = async (clouds: Clouds, id: string): Promise<{ users: { e
   (await clouds.state()).documents[`Systems/${id}`];
 
 export async function fill(page: Page, fields: Record<string, string>): Promise<void> {
-  for (const [name, value] of Object.entries(fields)) await dialog(page).locator(`[formControlName=${name}] input`).fill(value);
+  for (const [name, value] of Object.entries(fields))
+    await dialog(page)
+      .locator(name === 'email' ? 'app-email-field input' : `[formControlName=${name}] input`)
+      .fill(value);
 }
 
 export async function inviteToHub(page: Page, what: string, email: string): Promise<void> {
