@@ -204,6 +204,7 @@ test('who calls for assistance is followed, whatever happens to the page, until 
   await goTo(59.913);
   await anna.goto(`/main/Home-crow-001D94061A01/zadazo-ra-zeru`);
   await expect(isWatched(anna)).toBeVisible();
+  await expect(anna.getByText('Map data')).toBeVisible(); // the whole page has come
   expect((await session()).active).toBe(true);
 
   // Her phone loses its connection: what Jonas sees says how old it is.
