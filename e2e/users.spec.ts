@@ -101,6 +101,28 @@ test('a right that is taken away is gone, and so is who is deleted, while anothe
     'Per',
   ]);
 });
+for (const [name, id, fields, told, codesAt] of [
+  ['Home', 'home', { userName: 'Per', ownUserCode: '1234' }, 'User invited', async clouds => (await clouds.state()).crow.panels[HOME].users],
+  ['Cabin', 'cabin', {}, 'Sending invitation', async clouds => (await clouds.state()).powermanage.panels[CABIN].slots],
+] as [string, string, Record<string, string>, string, (clouds: Clouds) => Promise<object>][])
+  test(`whom two phones invite to ${name} at the same moment stands there once, and has one code`, async ({ page, clouds, newDevice }) => {
+    const phones = [page, await newDevice('browser')];
+    await Promise.all(phones.map(phone => openPage(phone, name, 'Users')));
+    const before = Object.keys(await codesAt(clouds)).length;
+    for (const [index, phone] of phones.entries()) {
+      await phone.getByRole('button', { name: 'Invite user' }).click();
+      await fill(phone, { email: PER, userCode: `456${index}`, ...fields });
+    }
+    await Promise.all(phones.map(phone => button(phone, 'Invite').click()));
+    const hearing = async (words: string) => {
+      const toasts = await Promise.all(phones.map(phone => phone.evaluate(() => String((globalThis as unknown as { toasts: string[] }).toasts))));
+      return toasts.filter(text => text.includes(words)).length;
+    };
+    for (const words of [told, 'already invited']) await expect.poll(() => hearing(words), { timeout: 20_000 }).toBe(1);
+    await expect.poll(async () => Object.keys(await codesAt(clouds)).length).toBe(before + 1);
+    expect((await systemOf(clouds, id)).users.filter(({ email }) => email === PER)).toHaveLength(1);
+  });
+
 test('an owner invites to a PowerManage panel: nobody gets two places there, and none without the record', async ({ page, clouds }) => {
   const slots = async (): Promise<Record<string, { userCode: string; partitions: number[] }>> => (await clouds.state()).powermanage.panels[CABIN].slots;
   const others = { 2: 'a', 3: 'b', 4: 'c', 5: 'd', 6: 'e', 7: 'f' };

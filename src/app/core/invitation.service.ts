@@ -32,6 +32,13 @@ export interface InteractiveUser {
   pru_status: 'verified' | 'registered' | 'suspended';
 }
 
+/** Somebody stands in the record already: another phone was quicker. */
+export class AlreadyInvited extends Error {
+  constructor(readonly emailStatus: SystemUserEntry['emailStatus']) {
+    super('The address stands in the record already');
+  }
+}
+
 /** The back office's records of the systems, the invitations to them, and the product's help with PowerManage panels. */
 @Injectable({ providedIn: 'root' })
 export class InvitationService {
@@ -113,13 +120,16 @@ export class InvitationService {
   /**
    * A new entry at the end of the list. When the backend's answer is lost, the change runs again: then it is there already.
    * `place` is the one that the panel has just given: whoever else stands there was removed at the panel, or comes from an earlier
-   * try. They would get the newcomer's code, and take the place away when they are removed.
+   * try. They would get the newcomer's code, and take the place away when they are removed. Fails with `AlreadyInvited` when the
+   * record has the address by now.
    */
   async addMember(docId: string, entry: SystemUserEntry, place: WhichMember): Promise<void> {
     const isEntry = (other: SystemUserEntry) => !Object.keys(changesIn(other, entry)).length;
     await this.changeSystem(docId, system => {
       if (system.users?.some(isEntry)) return undefined;
       const { removed, users, activeUsers } = without(system, other => !other.owner && isMember(other, place));
+      const present = users.find(other => isMember(other, { email: entry.email }));
+      if (present) throw new AlreadyInvited(present.emailStatus);
       return { users: [...users, entry], ...(removed.length && { activeUsers }) };
     });
   }

@@ -4,7 +4,7 @@ import { frame, signedIn } from '#testing/page';
 import { Http, HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { AuthService } from './auth.service.ts';
-import { InvitationService } from './invitation.service.ts';
+import { AlreadyInvited, InvitationService } from './invitation.service.ts';
 import { MemberSettling } from './member-settling.ts';
 import { emptyAccount, type SystemUserEntry } from './records.ts';
 import { SessionService } from './session.service.ts';
@@ -74,6 +74,15 @@ it('does not bring back whom somebody else has removed meanwhile', async () => {
   await waits();
   await outcome;
   expect([office.users, await kept()]).toEqual([[anna], null]);
+});
+
+it('does not take out whom another phone has invited anew, or who has joined since', async () => {
+  const users: SystemUserEntry[] = [anna, { ...kari, emailStatus: 'Active' }];
+  office.system.next({ ...office.system.value, users });
+  const outcome = expect(settling().inviteAnew('home', kari)).rejects.toThrow(AlreadyInvited);
+  await waits();
+  await outcome;
+  expect([office.users, await kept()]).toEqual([users, null]);
 });
 
 it.each<[string, SystemUserEntry[]]>([

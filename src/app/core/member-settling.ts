@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { isRefused } from '#platform/documents';
 import { AccountService } from './account.service.ts';
-import { InvitationService, isMember } from './invitation.service.ts';
+import { AlreadyInvited, InvitationService, isMember } from './invitation.service.ts';
 import { LoggerService } from './logger.service.ts';
 import type { SystemRecord, SystemUserEntry } from './records.ts';
 import { SessionService } from './session.service.ts';
@@ -51,8 +51,8 @@ export class MemberSettling {
   }
 
   /**
-   * The back office invites whoever appears in the record. So the member leaves it and comes back. Rejects with the first failure,
-   * and goes on by itself.
+   * The back office invites whoever appears in the record. So the member, whose invitation has run out, leaves it and comes back.
+   * Rejects with the first failure, and goes on by itself.
    */
   async inviteAnew(systemId: string, { userCode, ...member }: SystemUserEntry): Promise<void> {
     const entry = await this.entryOf(systemId, { ...member, emailStatus: 'Pending' });
@@ -62,6 +62,8 @@ export class MemberSettling {
       await this.unsettled.add(entry);
       try {
         await this.office.changeSystem(systemId, ({ users = [] }) => {
+          const present = users.find(other => isMember(other, { email: member.email }));
+          if (present && present.emailStatus !== 'Cancelled') throw new AlreadyInvited(present.emailStatus); // they may even have joined
           const others = users.filter(other => !isMember(other, { email: member.email }));
           const isIn = others.length < users.length;
           if (!isIn && !isOut) throw new Error('No such member');

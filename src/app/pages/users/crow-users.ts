@@ -99,7 +99,7 @@ export class CrowUsers {
     await this.ask(crow => this.sdk.updateUser({ ...crow, personalCode, body, output_id: id }));
   }
 
-  async delete({ id }: CrowPanelUser, personalCode: string): Promise<void> {
+  async delete(id: CrowPanelUser['id'], personalCode: string): Promise<void> {
     await this.ask(crow => this.sdk.deleteUser({ ...crow, personalCode, output_id: id }));
   }
 

@@ -109,10 +109,11 @@ export class HubPeople implements PanelPeople {
     try {
       const { result, ajaxUID } = await this.binding.bind(login, isPro, system);
       const isBound = result === 'USER_BOUND';
-      if (system && !isPro) await this.enter(system, { email: login, ajaxUID, emailStatus: 'Pending', owner: false });
+      const isEntered = !system || isPro || (await this.enter(system, { email: login, ajaxUID, emailStatus: 'Pending', owner: false }));
       await this.binding.settle(login);
       void this.logger.addLogItem(`${isPro ? 'AJAX_PRO_' : 'AJAX_'}${result}`, { info: login });
-      if (isBound) this.logger.say(isPro ? 'PRO_BINDING' : 'USER_BINDING', isPro ? 1000 : 3500);
+      if (!isEntered) this.logger.say('USER_ALREADY_INVITED', 3000);
+      else if (isBound) this.logger.say(isPro ? 'PRO_BINDING' : 'USER_BINDING', isPro ? 1000 : 3500);
       else if (result === 'USER_INVITED') this.logger.say(isPro ? 'PRO_INVITED_TO_HUB' : 'USER_INVITED_TO_HUB', 3000);
     } catch (error) {
       this.logger.tell(error, 'SOMETHING_WRONG', 2000);
@@ -120,17 +121,26 @@ export class HubPeople implements PanelPeople {
     await Promise.all([this.people.run(), this.invites.run()]);
   }
 
-  /** Who is a member already stays as they are, but for the hub's id that an earlier try didn't learn; whose invitation has run out gets a new one. */
-  private enter({ id, users }: SystemRecord, member: SystemUserEntry): Promise<void> {
+  /**
+   * Who is a member already stays as they are, but for the hub's id that an earlier try didn't learn; whose invitation has run out
+   * gets a new one. False when another phone was quicker.
+   */
+  private async enter({ id, users }: SystemRecord, member: SystemUserEntry): Promise<boolean> {
     const isThis = (entry: SystemUserEntry) => isMember(entry, { email: member.email });
     const lapsed = users?.find(entry => isThis(entry) && entry.emailStatus === 'Cancelled');
-    if (lapsed) return this.settling.inviteAnew(id, { ...lapsed, ...member });
+    if (lapsed) {
+      await this.settling.inviteAnew(id, { ...lapsed, ...member });
+      return true;
+    }
     const { ajaxUID = '' } = member;
-    return this.invService.changeSystem(id, ({ users = [] }) => {
+    let isOurs = !!users?.some(isThis);
+    await this.invService.changeSystem(id, ({ users = [] }) => {
       const present = users.find(isThis);
+      isOurs ||= !present; // when the answer is lost, this runs again
       if (!present) return { users: [...users, member] };
       return present.ajaxUID || !ajaxUID ? undefined : { users: users.map(entry => (entry === present ? { ...entry, ajaxUID } : entry)) };
     });
+    return isOurs;
   }
 
   private async withdraw(email: string): Promise<void> {

@@ -182,6 +182,23 @@ describe('of a Crow panel', () => {
     expect(sdk.addUser).not.toHaveBeenCalled();
   });
 
+  it.each<[string, unknown, string[]]>([
+    ['takes the second user back', undefined, ['already invited']],
+    ['says so when the second code may go on working', new HttpFailure('Refused', 406), ['may go on working', 'already invited']],
+  ])('invites nobody twice whom another phone invites at the same moment, and %s', async (_, failure, texts) => {
+    const page = await open('Home-crow-AABB');
+    sdk.addUser.mockImplementation(async () => {
+      office.system.next({ ...office.system.value, users: [...office.users!, { email: 'Per@example.com', crowId: 6 }] });
+      return { id: 7, name: 'Per' };
+    });
+    if (failure) sdk.deleteUser.mockRejectedValue(failure);
+    await invite(page, { email: 'per@example.com', userName: 'Per', userCode: '4567', ownUserCode: '1234' });
+    await vi.waitFor(() => expect(document.querySelector('ion-modal')).toBeNull(), 3000);
+    expect(office.users?.slice(2)).toEqual([{ email: 'Per@example.com', crowId: 6 }]);
+    expect(sdk.deleteUser.mock.calls).toMatchObject([[{ output_id: 7, personalCode: '1234' }]]);
+    expect(told().toasts).toEqual(texts.map(text => expect.stringContaining(text)));
+  });
+
   it('knows a new user again whose answer got lost', async () => {
     const page = await open('Home-crow-AABB');
     sdk.addUser.mockImplementation(async () => {
@@ -259,6 +276,21 @@ describe('of a PowerManage panel', () => {
     expect(office.users).toHaveLength(2);
   });
 
+  it('gives the place back of whom another phone has invited at the same moment', async () => {
+    const other: SystemUserEntry = { email: 'per@example.com', userSlot: 2 };
+    http.send.mockImplementation(async ({ body }) => {
+      if (body.json.action === 'GET_PARTITIONS') return succeed({ data: { partitions: [{ id: 1 }] } });
+      if (body.json.action !== 'CREATE_SLOTS_FOR_USERS') return succeed();
+      office.system.next({ ...office.system.value, users: [...office.users!, other] });
+      return succeed({ assignedUsers: [{ userSlot: 3 }] });
+    });
+    const page = await open('Cabin-tyco-AABB');
+    await invite(page, { email: other.email, userCode: '4567' });
+    await vi.waitFor(() => expect(sent().at(-1)).toMatchObject({ action: 'REMOVE_USER_FROM_PANEL', slotId: 3 }), { timeout: 10_000 });
+    expect(office.users?.slice(2)).toEqual([other]);
+    expect(told().toasts).toEqual([expect.stringContaining('already invited')]);
+  });
+
   it('offers nothing that an old server does not know', async () => {
     const page = await open('Workshop-tyco-AABB', anna.email, { serverVersion: 4 });
     expect([tools(page), rows(page)]).toEqual([undefined, ['1 anna@example.com Active Change user code', '2 kari@example.com Active']]);
@@ -302,6 +334,18 @@ describe('of a hub', () => {
     expect(office.users).toEqual([anna]);
     await click(page, '.page-tools ion-button');
     expect(office.users).toEqual([anna, { email: 'per@example.com', ajaxUID: '', emailStatus: 'Pending', owner: false }]);
+  });
+
+  it('says who has been invited by another phone at the same moment', async () => {
+    const page = await open('Flat-ajax-AABB');
+    const other: SystemUserEntry = { email: 'per@example.com', ajaxUID: '', emailStatus: 'Pending' };
+    sdk.bindUserToHub.mockImplementation(async () => {
+      office.system.next({ ...office.system.value, users: [anna, other] });
+      return { result: 'USER_INVITED' };
+    });
+    told().typed.push({ email: other.email });
+    await click(page, '.page-tools ion-button');
+    expect([office.users, told().toasts]).toEqual([[anna, other], [expect.stringContaining('already invited')]]);
   });
 
   it('gives a new invitation to somebody whose last one has run out', async () => {
