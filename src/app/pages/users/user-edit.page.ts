@@ -129,7 +129,6 @@ export class UserEditPage implements OnInit {
         await this.invService.addMember(system.id, { email, ...taken }, { crowId: body.crowId });
       } catch (error) {
         if (!(error instanceof AlreadyInvited)) throw error;
-        await this.deleteFromPanel(body.crowId!).catch(failure => this.logger.tell(failure, 'CODE_MAY_STILL_WORK', 5000));
         return this.leave(error.emailStatus);
       }
     }
@@ -143,8 +142,10 @@ export class UserEditPage implements OnInit {
     await this.own.close(system ? email : 'CHANGED');
   }
 
-  /** Whoever is invited already stands in the list below the form, with what is to be done. */
+  /** Whoever is invited already stands in the list below the form, with what is to be done. What the panel has taken was in vain. */
   private async leave(emailStatus: EmailStatus | undefined): Promise<void> {
+    const { crowId } = this.taken() ?? {};
+    if (crowId !== undefined) await this.deleteFromPanel(crowId).catch(failure => this.logger.tell(failure, 'CODE_MAY_STILL_WORK', 5000));
     if (emailStatus === 'Pending') this.logger.say('INV_AGAIN_1', 4000);
     else if (emailStatus === 'Cancelled') this.logger.say('INV_AGAIN_2', 5000);
     else this.logger.say('USER_ALREADY_INVITED', 3000);
