@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { circle, expect, hold, signIn, test, type Clouds } from './journey.ts';
+import { circle, expect, hold, loseAnswer, signIn, test, toast, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const CABIN = 'C4B1N0';
@@ -81,7 +81,7 @@ test('an area is called armed when its panel no longer waits for people to leave
   await expect(footer).toBeHidden();
 });
 
-test('who disarms while an arming is on its way comes into a disarmed home', async ({ page, clouds }) => {
+test('who disarms while an arming is on its way hears when it comes late, and disarms again', async ({ page, clouds }) => {
   const orders = async () => (await clouds.requests('crow')).filter(({ method }) => method === 'PATCH').map(({ body }) => body?.state);
   await open(page, 'Home');
   await clouds.fail({ service: 'crow', match: 'PATCH', delay: 5000, times: 1 });
@@ -90,8 +90,47 @@ test('who disarms while an arming is on its way comes into a disarmed home', asy
   await expect.poll(orders).toEqual([undefined, 'disarm']);
   await page.getByRole('button', { name: 'menu' }).click();
   await page.getByRole('link', { name: 'Events' }).click(); // the page has gone
+  const question = page.getByRole('alertdialog');
+  await expect(question).toContainText('Home (House)');
+  await expect(question).toContainText('It is armed, although you disarmed it.');
+  expect(await orders()).toEqual(['arm', 'disarm']);
+  await question.getByRole('button', { name: 'Yes' }).click();
   await expect.poll(orders).toEqual(['arm', 'disarm', 'disarm']);
   expect(await areasOf(clouds)).toEqual(['disarmed', 'disarmed']);
+});
+
+test('an arming that was called off disarms nothing that somebody else has armed meanwhile', async ({ page, clouds, newDevice }) => {
+  const jonas = await newDevice('phone');
+  await signIn(jonas, 'jonas@example.com');
+  await jonas.locator('app-panel-card', { hasText: 'Flat' }).getByRole('button').click();
+  await expect(state(jonas)).toContainText('Disarmed');
+
+  await open(page, 'Flat');
+  await expect(state(page)).toContainText('Disarmed');
+  let answer!: () => void;
+  const isHeld = new Promise<void>(resolve => (answer = resolve));
+  await page.route(
+    '**/commands/arming',
+    async route => {
+      await isHeld;
+      await loseAnswer(route);
+    },
+    { times: 1 },
+  );
+  await hold(page, 'Arm');
+  await circle(page, 'Disarm').click();
+  await toast(page, 'Disarmed');
+  await hold(jonas, 'Arm');
+  await toast(jonas, 'Armed');
+  answer();
+
+  const question = page.getByRole('alertdialog');
+  await expect(question).toContainText('Jonas Berg · Armed · ');
+  await expect(question).toContainText('It is armed, although you disarmed it.');
+  await question.getByRole('button', { name: 'No' }).click();
+  await expect(state(page)).toContainText('Armed');
+  const commands = (await clouds.requests('hub')).flatMap(({ body }) => body?.command ?? []);
+  expect(commands.filter(command => command === 'DISARM')).toHaveLength(1);
 });
 
 test('an arming whose end is refused can be called off again at once', async ({ page, clouds }) => {
@@ -211,6 +250,7 @@ test('a hub arms its groups one by one, and its night mode by itself', async ({ 
   await hold(page, 'HUB Night mode');
   await circle(page, 'Disarm').click();
   const commands = async () => (await clouds.requests('hub')).flatMap(({ body }) => body?.command ?? []);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Yes' }).click(); // it came late
   await expect.poll(async () => (await commands()).slice(-3)).toEqual(['NIGHT_MODE_ON', 'NIGHT_MODE_OFF', 'NIGHT_MODE_OFF']);
   expect((await hub()).nightMode).toBe(false);
 

@@ -5,7 +5,6 @@ import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { Announcer } from '#core/announcer';
-import { valueOf } from '#core/load';
 import { Modals } from '#core/modals';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -19,7 +18,6 @@ import { LOOKS, type ArmState } from './arm-state.ts';
 import { Arming } from './arming.service.ts';
 import { LatestEvents } from './cards/latest-events.ts';
 import { ControlContext } from './control-context.ts';
-import { lastChange, ofNight } from './last-change.ts';
 import { NIGHT, type Area, type Order, type Room } from './panel-areas.ts';
 
 /** Chooses an area, arms and disarms it, and tells its state. */
@@ -67,10 +65,7 @@ export class ArmControlsComponent {
     const doubt = this.areas.doubt();
     if (doubt === 'disconnected') return this.tp.transform('PANEL_NOT_CONNECTED');
     if (doubt) return `${this.tp.transform('STATE_READ_AT')} ${shownTime(this.areas.timeOf(this.area()))}`;
-    const area = { ...this.area(), state: this.shownState(this.area()) };
-    const known = valueOf(this.events.reading) ?? [];
-    const events = this.panel().isNightModeOn === undefined ? known : ofNight(known, area.state === 'stay');
-    const event = lastChange(events, area, this.areas.list(), this.context.type() === 'tyco' ? this.tp.transform('AREA') : undefined);
+    const event = this.events.behind({ ...this.area(), state: this.shownState(this.area()) }, this.panel());
     return event && event.actor ? `${event.actor} · ${shownTime(event.created)}` : '';
   });
   protected readonly isWaitingForNote = computed(() => !this.areas.doubt() && this.events.reading.state().status === 'loading');

@@ -115,8 +115,8 @@ export class TycoAreas implements PanelAreas {
 
   /** For the devices' page, unless another panel was opened meanwhile. */
   private async keep(info: Record<string, unknown>): Promise<void> {
-    await this.context.current();
-    await this.store.set('tycoPanelInfo', info);
+    const isOpen = await this.context.current().catch(() => undefined);
+    if (isOpen) await this.store.set('tycoPanelInfo', info);
   }
 
   async send(area: Area, order: Order): Promise<void> {
