@@ -42,17 +42,11 @@ export class FirebaseService {
    * Changes a person's record as it is now, and makes one when there is none. `edit` may run again, when another phone was
    * quicker; it returns only the fields that change, or nothing.
    */
-  async saveOrUpdateFCMtoken(email: string, edit: (record: FcmTokenRecord) => Partial<FcmTokenRecord> | undefined): Promise<void> {
-    const found = await this.getFCMtokenByEmail(email);
-    const ids = found.length ? found.map(({ id }) => id!) : [await this.documents.newId(PUSH)];
-    await Promise.all(ids.map(id => this.changePushRecord(id, email, edit)));
-  }
-
-  private changePushRecord(id: string, email: string, edit: (record: FcmTokenRecord) => Partial<FcmTokenRecord> | undefined): Promise<void> {
-    return this.documents.change<FcmTokenRecord>(PUSH, id, current => {
+  saveOrUpdateFCMtoken(email: string, edit: (record: FcmTokenRecord) => Partial<FcmTokenRecord> | undefined): Promise<void> {
+    return this.changeOnly<FcmTokenRecord>(PUSH, { email }, current => {
       const record = { ...current, email, tokens: current?.tokens ?? [] };
       const changes = edit(record);
-      return changes && stamped({ ...record, ...changes, id });
+      return changes && { ...record, ...changes };
     });
   }
 
@@ -130,12 +124,9 @@ export class FirebaseService {
     return records.map(({ panel }) => panel);
   }
 
-  newDahuaDeviceId(): Promise<string> {
-    return this.documents.newId('DahuaDevices');
-  }
-
-  saveOrUpdateDahuaDevice(record: DahuaDevicesRecord & { id: string }): Promise<void> {
-    return this.documents.change('DahuaDevices', record.id, current => stamped({ ...current, ...record }));
+  /** Changes the list of a panel's cameras as it is now. `edit` may run again, when another phone was quicker. */
+  changeDahuaDevices(panel: string, edit: (devices: readonly string[]) => readonly string[]): Promise<void> {
+    return this.changeOnly<DahuaDevicesRecord>('DahuaDevices', { panel }, current => ({ ...current, panel, devices: edit(current?.devices ?? []) }));
   }
 
   getDahuaDeviceAlarms<T extends object>(deviceId: string): Promise<(T & { id: string })[]> {
@@ -171,6 +162,18 @@ export class FirebaseService {
   /** By its download address. */
   deletePhoto(url: string): Promise<void> {
     return this.files.delete(url);
+  }
+
+  /** Changes the one record that says this, and makes it when there is none. Two phones may have done that at once: then both are changed. */
+  private async changeOnly<T extends object>(collection: string, says: Partial<T>, edit: (current: T | undefined) => object | undefined): Promise<void> {
+    const found = await this.documents.find<T>(collection, { where: Object.entries(says).map(([field, value]) => [field, '==', value]) });
+    const ids = found.length ? found.map(({ id }) => id) : [await this.documents.newId(collection)];
+    const change = (id: string) =>
+      this.documents.change<T>(collection, id, current => {
+        const record = edit(current);
+        return record && stamped({ ...record, id });
+      });
+    await Promise.all(ids.map(change));
   }
 
   private async add(collection: string, record: object): Promise<string> {

@@ -13,7 +13,7 @@ type Answer = unknown | ((params: Record<string, unknown>) => unknown);
 let answers: Record<string, Answer>;
 let asked: string[];
 const mayWatch = vi.fn(async () => undefined as void);
-const record = { get: vi.fn(), save: vi.fn() };
+const record = { devices: ['old'], get: vi.fn(), save: vi.fn() };
 
 const platform = async ({ address, body }: HttpRequest) => {
   const method = address.split('/').at(-1)!;
@@ -25,7 +25,14 @@ const platform = async ({ address, body }: HttpRequest) => {
 
 function cameras(panel = 'HOME'): DahuaDevicesService {
   if (!asked.length) {
-    const firebase = { getDahuaDeviceByPanel: record.get, saveOrUpdateDahuaDevice: record.save, newDahuaDeviceId: async () => 'new' };
+    const firebase = {
+      getDahuaDeviceByPanel: record.get,
+      changeDahuaDevices: async (panel: string, edit: (devices: readonly string[]) => string[]) => {
+        const devices = edit(record.devices);
+        await record.save(panel, devices);
+        record.devices = devices;
+      },
+    };
     TestBed.configureTestingModule({
       providers: [
         ...frame(),
@@ -59,7 +66,8 @@ beforeEach(() => {
     getOpenIdByAccount: { openid: 'open' },
     subAccountDeviceList: listing(25),
   };
-  record.get.mockReset().mockResolvedValue({ id: 'doc', panel: 'HOME', devices: ['old'], created: '2020' });
+  record.devices = ['old'];
+  record.get.mockReset().mockImplementation(async () => ({ devices: record.devices }));
   record.save.mockReset().mockResolvedValue(undefined);
 });
 
@@ -68,7 +76,7 @@ it('lists all cameras in their order and in the record of the panel; who comes b
   const { found, failure } = await service.getDevicesList();
   expect([found.map(({ deviceId }) => deviceId), failure]).toEqual([ids(25), undefined]);
   await service.recorded;
-  expect(record.save).toHaveBeenCalledWith({ id: 'doc', panel: 'HOME', devices: ids(25) });
+  expect(record.save).toHaveBeenCalledWith('HOME', ids(25));
   asked = ['reopened'];
   await cameras().getDevicesList();
   expect(asked.slice(1)).toEqual(['subAccountDeviceList', 'subAccountDeviceList', 'subAccountDeviceList']);
@@ -94,22 +102,31 @@ it('shows a camera with all that can be understood, and keeps the others in the 
     expect.any(OddRecords),
   ]);
   await service.recorded;
-  expect(record.save).toHaveBeenCalledWith(expect.objectContaining({ devices: ['7', 'C1', 'old'] }));
+  expect(record.devices.sort()).toEqual(['7', 'C1', 'old']);
   expect(asReceived({ ...found[0]!, status: 'online' })).toEqual({ ...odd, status: 'online' });
 });
 
 it("keeps the others' alarms when one camera stands in a stranger's list", async () => {
   answers['subAccountDeviceList'] = listing(4);
-  record.get.mockResolvedValue({ id: 'doc', panel: 'HOME', devices: ['C0', 'gone'] });
-  let kept: string[] = [];
-  record.save.mockImplementation(async ({ devices }: { devices: string[] }) => {
+  record.devices = ['C0', 'gone'];
+  record.save.mockImplementation(async (_panel: string, devices: string[]) => {
     if (devices.includes('C2')) throw Object.assign(new Error('No'), { code: 'permission-denied' });
-    kept = devices;
   });
   const service = cameras();
   await service.getDevicesList();
   await service.recorded;
-  expect(kept).toEqual(['C0', 'C1', 'C3']);
+  expect(record.devices).toEqual(['C0', 'C1', 'C3']);
+});
+
+it('leaves a camera in the record that another phone has entered meanwhile', async () => {
+  answers['subAccountDeviceList'] = (params: Record<string, unknown>) => {
+    record.devices = ['old', 'new'];
+    return listing(1)(params);
+  };
+  const service = cameras();
+  await service.getDevicesList();
+  await service.recorded;
+  expect(record.devices).toEqual(['new', 'C0']);
 });
 
 it('shows the cameras although their record cannot be written', async () => {
