@@ -29,6 +29,13 @@ test('whoever was added is pending, and gets an invitation by mail one to three 
   assert.equal(usersOf('cabin').length, 3);
 });
 
+test('an entry that makes no sense stays as it is, and keeps nobody from being invited', () => {
+  documents.set('Systems/cabin', { ...documents.get('Systems/cabin'), users: [null, {}, 7, NORA] });
+  cloud.clock.forward(5000);
+  assert.deepEqual(documents.get('Systems/cabin')!['users'], [null, {}, 7, { ...NORA, emailStatus: 'Pending' }]);
+  assert.equal(invitationsOf(NORA.email).length, 1);
+});
+
 test('a change of the others invites nobody; who was removed and added again gets a new invitation', () => {
   setUsers(
     'cabin',

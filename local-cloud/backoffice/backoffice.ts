@@ -2,36 +2,33 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import type { Data } from '../backend/values.ts';
 import { refuse, type Service, type Surroundings } from '../service.ts';
+import { entriesOf, isMember, membersOf, type Member } from './members.ts';
 
 const NOTICES_AFTER = 500;
 const INVITES_AFTER = 1500;
 const VALID = 7 * 24 * 3600_000;
-
-interface Member {
-  email: string;
-  /** Missing until the back office has seen the member. */
-  emailStatus?: 'Pending' | 'Active' | 'Cancelled';
-  userSlot?: number;
-}
 
 interface BackOffice extends Service {
   /** The members that it has seen, by the system's id. */
   readonly state: { members: Record<string, string[]> };
 }
 
-const usersOf = (system: Data | undefined) => (system?.['users'] ?? []) as Member[];
-const addressesOf = (system: Data | undefined) => usersOf(system).map(({ email }) => email);
+const addressesOf = (system: Data | undefined) => membersOf(system).map(({ email }) => email);
 
 export function backoffice(surroundings: Surroundings): BackOffice {
   const { backend, clock } = surroundings;
   const { documents } = backend;
   const state: BackOffice['state'] = { members: {} };
 
-  const memberOf = (systemId: string, email: string) => usersOf(documents.get(`Systems/${systemId}`)).find(user => user.email === email);
+  const memberOf = (systemId: string, email: string) =>
+    entriesOf(documents.get(`Systems/${systemId}`))
+      .filter(isMember)
+      .find(user => user.email === email);
 
   const mark = (systemId: string, email: string, emailStatus: Member['emailStatus']) => {
     const system = documents.get(`Systems/${systemId}`);
-    documents.set(`Systems/${systemId}`, { ...system, users: usersOf(system).map(user => (user.email === email ? { ...user, emailStatus } : user)) });
+    const users = entriesOf(system).map(entry => (isMember(entry) && entry.email === email ? { ...entry, emailStatus } : entry));
+    documents.set(`Systems/${systemId}`, { ...system, users });
   };
 
   const notice = (systemId: string, email: string) => {

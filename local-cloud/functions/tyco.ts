@@ -1,5 +1,6 @@
 // `tycoRequests`: who may use a PowerManage panel. It works on the servers' own user slots.
 import type { Claims } from '../backend/tokens.ts';
+import { entriesOf, isMember, membersOf } from '../backoffice/members.ts';
 import type { PowerManage } from '../powermanage/powermanage.ts';
 import { Refusal, textOf, tryIt } from '../powermanage/reply.ts';
 import type { Account, Panel, Server, Slot } from '../powermanage/state.ts';
@@ -8,11 +9,6 @@ import type { CloudFunction } from './functions.ts';
 
 const MOST_SLOTS = 8;
 const RESERVED_CODES = ['0000', '9999'];
-
-interface Member {
-  email: string;
-  [field: string]: unknown;
-}
 
 interface Request {
   body: Record<string, unknown>;
@@ -140,14 +136,14 @@ function isAllowed(surroundings: Surroundings, { email }: Claims, body: Record<s
   if (isAdding && body['slotId'] === undefined) return true;
   const serial = serialOf(body);
   const system = systemOf(surroundings, serial);
-  if (system) return (system['users'] as Member[]).some(member => member.email.toLowerCase() === email);
+  if (system) return membersOf(system).some(member => member.email.toLowerCase() === email);
   return surroundings.backend.documents.list('Norvane1Users').some(user => user['email'] === email && (user['panelIds'] as string[]).includes(serial));
 }
 
 function addMember(surroundings: Surroundings, panel: Panel, { sub, email }: Claims, details: object): void {
   const system = systemOf(surroundings, panel.serial);
   if (!system) return;
-  const others = (system['users'] as Member[]).filter(member => member.email !== email);
+  const others = entriesOf(system).filter(entry => !isMember(entry) || entry.email !== email);
   surroundings.backend.documents.set(`Systems/${system['id']}`, {
     ...system,
     users: [...others, { email, emailStatus: 'Active', owner: false, id: sub, panelName: '', ...details }],
