@@ -25,6 +25,18 @@ async function expectAccessible(page: Page): Promise<void> {
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join(' | ')}`)).toEqual([]);
 }
 
+test('what has no name goes by its kind and number, wherever it shows', async ({ page, clouds }) => {
+  await clouds.change({ crow: { panels: { [HOME]: { zones: { 3: { name: '', state: true } }, keypads: { 1: { name: '', battery_low: true } } } } } });
+  await openZones(page, 'Home', 'Zones');
+  await expect(zone(page, 'Zone 3')).toContainText('OPEN');
+  await expect(page.getByRole('switch', { name: 'Bypass: Zone 3' })).toBeVisible();
+  const shown = { Control: 'Zone 3 · is open', Troubles: 'Keypad 1', Keypads: 'Keypad 1' };
+  for (const [entry, text] of Object.entries(shown)) {
+    await openPage(page, entry);
+    await expect(page.getByText(text).first()).toBeVisible();
+  }
+});
+
 test('a window that was opened shows after a pull; it is bypassed and renamed', async ({ page, clouds }) => {
   await openZones(page, 'Home', 'Zones');
   const window = zone(page, 'Kitchen window');

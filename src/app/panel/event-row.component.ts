@@ -16,7 +16,7 @@ import { AlarmVideos } from './alarm-videos.ts';
   template: `
     <span class="row-icon" [style.color]="'var(--ion-color-' + event().icon.color + ')'"><i [style.mask-image]="picture()"></i></span>
     <div>
-      <h3>{{ event().text | dotted }}</h3>
+      <h3>{{ event().text || ('EVENT' | tp) | dotted }}</h3>
       <p>{{ time() | dotted }}</p>
     </div>
     @if (event().photos; as photos) {

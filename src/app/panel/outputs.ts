@@ -5,6 +5,7 @@ import type { Gathered } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
 import { crowPicture, hubPicture } from '#ui/device-pictures';
+import { withName } from './crow-names.ts';
 import { CurrentPanel } from './current-panel.ts';
 import { CrowEventCodes } from './events/crow-events.ts';
 import type { AjaxDevice } from './hub-records.ts';
@@ -61,7 +62,8 @@ export class Outputs {
 
   list(): Promise<Gathered<Output[]>> {
     return this.current.ask(async panel => {
-      if (panel.type === 'crow') return CrowOutputs.parse(await this.sdk.getOutputs(panel.crow)).map(outputs => outputs.map(fromCrow));
+      if (panel.type === 'crow')
+        return CrowOutputs.parse(await this.sdk.getOutputs(panel.crow)).map(outputs => outputs.map(withName('OUTPUT', this.tp)).map(fromCrow));
       if (panel.type === 'tyco') {
         const outputs = TycoOutputs.parse(await this.sdk.homeAutomationDevices(panel.tyco));
         return outputs.map(all => all.map(output => fromTyco(output, this.tp)));
@@ -95,9 +97,9 @@ export class Outputs {
 
 const isPositive = (value: number | null | undefined): value is number => typeof value === 'number' && value > 0;
 
-const fromCrow = ({ id, name, type, state, rssi, temperature, online }: z.infer<typeof CrowOutputs>['found'][number]): Output => ({
+const fromCrow = ({ id, name, type, state, rssi, temperature, online }: z.infer<typeof CrowOutputs>['found'][number] & { name: string }): Output => ({
   id,
-  name: name ?? String(id),
+  name,
   picture: crowPicture(type ?? ''),
   isOn: state === undefined ? undefined : !!state,
   isLock: Number(type) === CrowEventCodes.smartLockId,

@@ -7,6 +7,7 @@ import { Gathered, load } from '#core/load';
 import { Modals } from '#core/modals';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
+import { withZoneName } from '#panel/crow-names';
 import { SdkService } from '#sdk/sdk.service';
 import { DottedPipe } from '#ui/dotted.pipe';
 import type { PictureViewItem } from '#ui/picture-view.page';
@@ -20,6 +21,8 @@ const Pictures = z.object({
       id: anyNumber,
       url: z.string(),
       created: z.catch(z.string(), ''),
+      /** Of the camera. */
+      zone: z.catch(anyText, ''),
       /** A zone that is gone has none. */
       zone_name: z.catch(anyText, ''),
       /** 0: taken on request. */
@@ -67,7 +70,8 @@ export class LastPictureCardComponent {
   private async read(): Promise<Gathered<PictureViewItem[]>> {
     const panel = await this.context.current();
     if (panel.type !== 'crow') return new Gathered([]);
-    return Pictures.parse(await this.sdk.getPictures({ ...panel.crow, page: 1, pageSize: 1, ordering: 'created desc' })).results;
+    const { results } = Pictures.parse(await this.sdk.getPictures({ ...panel.crow, page: 1, pageSize: 1, ordering: 'created desc' }));
+    return results.map(pictures => pictures.map(withZoneName(this.tp)));
   }
 
   protected async openPicture(): Promise<void> {

@@ -1,0 +1,19 @@
+import type { TranslatePipe } from '#core/translate.pipe';
+
+interface Part {
+  id: number | string;
+  name?: string | undefined;
+}
+
+/** For the records of a Crow panel, where a name may be missing or empty: then it is the kind and the number, like "Zone 3". */
+export const withName =
+  (kind: 'AREA' | 'KEYPAD' | 'OUTPUT' | 'ZONE', tp: TranslatePipe) =>
+  <T extends Part>(part: T): T & { name: string } => ({ ...part, name: part.name?.trim() || `${tp.transform(kind)} ${part.id}`.trim() });
+
+/** For a picture that one of its cameras took. A zone that is gone may have left neither name nor number. */
+export const withZoneName =
+  (tp: TranslatePipe) =>
+  <T extends { zone: number | string; zone_name: string }>(picture: T): T => ({
+    ...picture,
+    zone_name: picture.zone ? withName('ZONE', tp)({ id: picture.zone, name: picture.zone_name }).name : picture.zone_name,
+  });
