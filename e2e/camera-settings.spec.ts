@@ -56,11 +56,8 @@ test('people set up a camera, and find their settings again', async ({ page, clo
   await clouds.change({ cameras: { devices: { [LIVING_ROOM]: { channels: [{ ...channel, plan: [theirs] }] } } } });
   await save(plan);
   await expect(plan.getByRole('button', { name: 'Mon' }).last()).toHaveAttribute('aria-pressed', 'true');
-  const channels = (await cameraOf(clouds, 'Living room'))['channels'] as { plan?: object[] }[];
-  expect(Object.values(channels)[0]!.plan).toEqual([
-    theirs,
-    expect.objectContaining({ beginTime: expect.stringMatching(/^\d\d:\d\d:00$/), period: 'Monday,Friday' }),
-  ]);
+  const plans = async () => Object.values((await cameraOf(clouds, 'Living room'))['channels'] as { plan?: object[] }[]).map(({ plan }) => plan);
+  await expect.poll(plans).toEqual([[theirs, expect.objectContaining({ beginTime: expect.stringMatching(/^\d\d:\d\d:00$/), period: 'Monday,Friday' })]]);
   await close(plan);
 
   await openSetting(details, 'Password settings');
@@ -94,6 +91,45 @@ test('a camera that has fallen asleep is woken for its settings', async ({ page,
   await clouds.change({ cameras: { devices: { [LIVING_ROOM]: { status: 'sleep' } } } });
   await save(zone);
   await toast(page, 'Save success');
+  await close(zone);
+
+  await clouds.change({ cameras: { devices: { [LIVING_ROOM]: { status: 'sleep' } } } });
+  const motion = details.getByRole('switch', { name: 'Motion detection' });
+  await expect(motion).toBeChecked();
+  await motion.click();
+  await toast(page, 'Save success');
+  await expect(motion).not.toBeChecked();
+  expect(Object.values((await cameraOf(clouds, 'Living room'))['channels'] as object)).toMatchObject([{ looksForMotion: false }]);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+});
+
+/** What the platform tells oddly, and what people read then. */
+const ODD: [entry: string, screen: string, method: string, data: object, shown: string | RegExp][] = [
+  ['Device alarms', 'alarms', 'getAlarmMessage', { alarms: [null, {}] }, /Some entries can't be shown.*Unknown/],
+  ['Recording settings', 'recording', 'queryLocalRecordPlan', { rules: [null] }, 'Something went wrong'],
+  ['Cloud storage settings', 'cloudstorage', 'getDeviceCloud', { strategyStatus: 'odd', name: {} }, /Status\s*Unknown/],
+  ['Cloud storage settings', 'cloudstorage', 'queryCloudRecordCallNum', [null], 'Something went wrong'],
+  ['Local storage settings', 'localstorage', 'deviceSdcardStatus', {}, 'Unknown'],
+  ['Wi-Fi settings', 'wifi', 'wifiAround', { wLan: [null, { ssid: '', bssid: '9C:1E', intensity: 'odd' }] }, /Some entries can't be shown.*9C:1E/],
+  ['Timezone settings', 'timezone', 'timeZoneQueryByDay', { beginSunTime: 'odd', endSunTime: 'odd' }, 'DST start'],
+  ['Check version update', 'update', 'upgradeProcessDevice', { status: 'odd' }, /New version\s*Unknown/],
+  ['Check version update', 'update', 'deviceVersionList', { deviceVersionList: [{}] }, /New version\s*Unknown/],
+];
+
+test('what the platform tells oddly is said to be unknown, and no screen stays empty', async ({ page, clouds }) => {
+  const odd = (method: string, data: unknown) => clouds.fail({ match: `openapi/${method}`, status: 200, body: { result: { code: '0', data } } });
+  await odd('subAccountDeviceList', { count: 1, deviceList: [{ deviceId: LIVING_ROOM, channels: [{ channelId: 0 }] }] });
+  await odd('getDevicePowerInfo', { electricitys: [{ type: {}, electric: 'odd' }] });
+  await openPage(page, 'Home', 'Dahua devices');
+  const details = await openCamera(page, LIVING_ROOM);
+  for (const [entry, name, method, data, shown] of ODD) {
+    await odd(method, data);
+    await openSetting(details, entry);
+    const screen = page.locator(`app-device-${name}`);
+    await expect(screen, entry).toContainText(shown);
+    await clouds.recover();
+    await close(screen);
+  }
 });
 
 test('a plan that cannot be read cannot be emptied, and an update is followed to its end', async ({ page, clouds }) => {

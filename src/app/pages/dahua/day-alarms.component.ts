@@ -34,7 +34,7 @@ import { platformTimes, type DateRange } from './date-range.ts';
             <ion-item>
               <span slot="start" class="row-icon" [class]="look?.state"><ion-icon [name]="look?.icon ?? 'warning'" aria-hidden="true" /></span>
               <ion-label>
-                <h3>{{ look ? (look.text | tp) : tp.word(alarm.type) }}</h3>
+                <h3>{{ look ? (look.text | tp) : tp.word(alarm.type) || ('UNKNOWN' | tp) }}</h3>
                 <p>{{ nameAndTime(alarm) }}</p>
               </ion-label>
             </ion-item>

@@ -13,13 +13,13 @@ import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { batteriesOf, batteryLook, type DahuaBatteryEntry } from '#panel/dahua/camera-battery.component';
 import { cameraOrders } from './camera-orders.ts';
-import { hasBattery } from '#panel/dahua/camera-records';
+import { channelNameOf, hasBattery, hasSeveral } from '#panel/dahua/camera-records';
 import type { CameraView, ChannelView } from '#panel/dahua/camera-views';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
-import type { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';
 import { LoadedDirective } from '#ui/loaded.directive';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { SwitchComponent } from '#ui/switch.component';
+import { cameraSetting } from './settings/camera-setting.ts';
 import { ALARMS, DEVICE_SCREENS, type DeviceScreen } from './device-screens.ts';
 
 const STATES = { danger: 'is-armed', warning: 'is-warning', success: 'is-disarmed', medium: '' } as const;
@@ -47,6 +47,8 @@ export class DeviceDetailsComponent implements OnInit {
 
   /** Each as it is now. */
   protected readonly view = latestOf(this.cameras, this.chosen);
+  /** For what the camera itself has to do. */
+  private readonly setting = cameraSetting(computed(() => this.view().camera));
   protected readonly channel = computed(() => {
     const chosen = this.chosenChannel();
     return chosen && (this.view().channels.find(({ channel }) => channel.channelId === chosen.channel.channelId) ?? chosen);
@@ -62,8 +64,11 @@ export class DeviceDetailsComponent implements OnInit {
   protected readonly channelId = computed(() => this.only()?.channel.channelId);
   protected readonly hasAlarms = computed(() => !!this.only()?.hasAlarms);
   /** Not one channel of several: what concerns the whole camera can be done here. */
-  protected readonly isWhole = computed(() => !this.channel() || !(Number(this.view().camera.channelNum) > 1));
-  protected readonly deviceName = linkedSignal(() => this.channel()?.channel.channelName ?? this.view().camera.name);
+  protected readonly isWhole = computed(() => !this.channel() || !hasSeveral(this.view().camera));
+  protected readonly deviceName = linkedSignal(() => {
+    const [channel, { camera }] = [this.channel(), this.view()];
+    return channel ? channelNameOf(camera, channel.channel) : camera.name;
+  });
 
   protected readonly screens = computed(() => {
     const isOffered = ({ of }: DeviceScreen) => ({ any: true, camera: this.isWhole(), channel: !!this.channelId() })[of];
@@ -112,7 +117,7 @@ export class DeviceDetailsComponent implements OnInit {
   }
 
   protected typeOf({ type }: DahuaBatteryEntry): string {
-    return this.tp.word(String(type || 'BATTERY').toUpperCase());
+    return this.tp.word((type || 'BATTERY').toUpperCase());
   }
 
   protected async open(screen: DeviceScreen): Promise<void> {
@@ -123,7 +128,7 @@ export class DeviceDetailsComponent implements OnInit {
 
   protected readonly modifyDeviceAlarmStatus = async (isOn: boolean): Promise<void> => {
     const channelId = this.channelId()!;
-    await this.order(sdk => sdk.modifyDeviceAlarmStatus(this.about().deviceId, channelId, isOn));
+    await this.setting.ask((sdk, deviceId) => sdk.modifyDeviceAlarmStatus(deviceId, channelId, isOn));
     this.motion.update(() => ({ isOn }));
     void this.logger.addLogItem('DAHUA_DEVICE_SETMOTION', { ...this.about(), channelId, motionDetection: isOn });
     this.logger.say('DAHUA_SAVE_SUCCESS');
@@ -136,7 +141,7 @@ export class DeviceDetailsComponent implements OnInit {
     if (!name || name === this.deviceName()) return;
     const channelId = this.channel()?.channel.channelId ?? null;
     await this.carryOut(
-      sdk => sdk.modifyDeviceName(this.about().deviceId, channelId, name),
+      () => this.order(sdk => sdk.modifyDeviceName(this.about().deviceId, channelId, name)),
       () => {
         void this.logger.addLogItem('DAHUA_DEVICE_MODIFY_NAME', { ...this.about(), channelId, name });
         this.logger.say('DAHUA_SAVE_SUCCESS');
@@ -150,7 +155,7 @@ export class DeviceDetailsComponent implements OnInit {
     void this.logger.addLogItem('DAHUA_DEVICE_RESTART', this.about());
     const { deviceId } = this.about();
     await this.carryOut(
-      sdk => sdk.restartDevice(deviceId),
+      () => this.setting.ask(sdk => sdk.restartDevice(deviceId)),
       () => this.devices.restarts.next(deviceId),
     );
   }
@@ -158,7 +163,7 @@ export class DeviceDetailsComponent implements OnInit {
   protected async unbindDevice(): Promise<void> {
     if (!(await this.overlays.presentDelete(this.view().camera.name, { header: 'DAHUA_DEVICE_DELETE_CONFIRM' }))) return;
     await this.carryOut(
-      sdk => sdk.unbindDevice(this.about().deviceId),
+      () => this.order(sdk => sdk.unbindDevice(this.about().deviceId)),
       () => {
         void this.logger.addLogItem('DAHUA_DEVICE_DELETE', this.about());
         this.logger.say('DAHUA_DELETE_SUCCESS');
@@ -167,11 +172,11 @@ export class DeviceDetailsComponent implements OnInit {
   }
 
   /** What changes the list closes the details. */
-  private carryOut(send: (sdk: DahuaSDKService) => Promise<unknown>, tell?: () => void): Promise<void> {
+  private carryOut(order: () => Promise<unknown>, tell?: () => void): Promise<void> {
     return this.work.run('change', async () => {
       await this.overlays.presentLoading(undefined, true);
       try {
-        await this.order(send);
+        await order();
       } catch (error) {
         this.isDoubtful = true;
         this.logger.tell(error);

@@ -1,32 +1,29 @@
 import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { number } from '#core/list-of';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { PowerInfo } from './camera-records.ts';
 
 /** One power source of a camera. */
 export interface DahuaBatteryEntry {
-  /** A number, or a text that holds one. */
-  percent: unknown;
+  percent: number | undefined;
   /** "batteryAdapter": it is charging. */
-  type: unknown;
+  type: string;
 }
 
 /** Undefined when the camera tells nothing of its power. */
 export const batteriesOf = ({ electricitys }: PowerInfo): DahuaBatteryEntry[] | undefined =>
-  electricitys?.map(({ alkElec, litElec, electric, type }) => ({
-    percent: alkElec || litElec || electric || (isEmpty(alkElec, litElec, electric) ? 0 : undefined),
-    type,
-  }));
-
-const isEmpty = (...levels: unknown[]) => levels.some(level => level === 0);
+  electricitys?.map(({ alkElec, litElec, electric, type }) => {
+    const levels = [alkElec, litElec, electric].map(level => number.parse(level));
+    return { percent: levels.find(Boolean) ?? levels.find(level => level === 0), type };
+  });
 
 export function batteryLook({ percent, type }: DahuaBatteryEntry) {
-  const level = Number(percent);
   if (type === 'batteryAdapter') return { icon: 'battery-charging', color: 'success' } as const;
   // Nobody knows whether it will last the night.
-  if (!String(percent ?? '').trim() || Number.isNaN(level)) return { icon: 'battery-dead-outline', color: 'medium' } as const;
-  if (level >= 0 && level <= 20) return { icon: 'battery-dead', color: 'danger' } as const;
-  if (level > 20 && level <= 70) return { icon: 'battery-half', color: 'warning' } as const;
+  if (percent === undefined) return { icon: 'battery-dead-outline', color: 'medium' } as const;
+  if (percent >= 0 && percent <= 20) return { icon: 'battery-dead', color: 'danger' } as const;
+  if (percent > 20 && percent <= 70) return { icon: 'battery-half', color: 'warning' } as const;
   return { icon: 'battery-full', color: 'success' } as const;
 }
 
@@ -53,6 +50,6 @@ export class CameraBatteryComponent {
   protected readonly look = computed(() => batteryLook(this.entry()));
   protected readonly label = computed(() => {
     const { percent, type } = this.entry();
-    return `${this.tp.transform(type === 'batteryAdapter' ? 'BATTERYADAPTER' : 'BATTERY')}: ${String(percent ?? '?')} %`;
+    return `${this.tp.transform(type === 'batteryAdapter' ? 'BATTERYADAPTER' : 'BATTERY')}: ${percent ?? '?'} %`;
   });
 }

@@ -121,7 +121,7 @@ export function guideOf({ introductions, images }: PairingGuide, serial: string)
   const textOf = (name: string) => texts.find(({ introductionName }) => introductionName === name)?.introductionContent;
   const instructions = texts.flatMap(({ introductionName, introductionContent }) => {
     const step = STEPS[introductionName];
-    const image = step && images?.find(({ imageName }) => imageName === step.picture);
+    const image = step && images?.find(({ imageName, imageUrl }) => imageName === step.picture && imageUrl);
     const content = step?.content ? textOf(step.content) : introductionContent;
     if (!image || !content) return [];
     return [{ content, picture: { name: image.imageName, address: image.imageUrl }, ...(step.content && { header: introductionContent }) }];

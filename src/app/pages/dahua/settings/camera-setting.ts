@@ -25,7 +25,7 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
   const failed = signal<TextKey | undefined>(undefined);
   const isRead = signal(false);
 
-  const wake = () => wakeUps.wake(device().deviceId, () => destroyRef.destroyed);
+  const wake = (isOver = () => false) => wakeUps.wake(device().deviceId, isOver);
   const isWaking = signal(false);
   /** Each cloud has its own number for that, so the camera's status counts. */
   async function sleeps(): Promise<boolean> {
@@ -50,7 +50,7 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
     }
   }
   return {
-    /** Wakes it up when it sleeps. */
+    /** Wakes it up when it sleeps, also for people who have left: they count on what they ordered. */
     ask,
     /** Why it couldn't be read; undefined: there was no answer. */
     failed: failed.asReadonly(),
@@ -63,7 +63,7 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
       const readAwake = async () => {
         if (isWaking()) return;
         isWaking.set(true);
-        const isAwake = await wake().finally(() => isWaking.set(false));
+        const isAwake = await wake(() => destroyRef.destroyed).finally(() => isWaking.set(false));
         if (isAwake) await setting.run();
       };
       const setting = load(

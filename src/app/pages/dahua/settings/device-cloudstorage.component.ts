@@ -4,6 +4,7 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
+import { Gathered } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
@@ -136,24 +137,24 @@ export class DeviceCloudstorageComponent implements OnInit {
     const current = await sdk.getDeviceCloud(deviceId, this.channelId());
     this.setting.log('DAHUA_DEVICE_CURRENT_CLOUDSTORAGE', { channelId: this.channelId(), currentCloudStorage: current });
     const openings: StrategyId[] = [];
+    let failure: unknown;
     for (const { id } of STRATEGIES) {
       try {
         if (Number((await sdk.queryCloudRecordCallNum(id)).callNum) > 0) openings.push(id);
       } catch (error) {
-        void this.logger.handleError(error);
+        failure = error;
       }
     }
     const { name, strategyId, strategyStatus, beginTime, endTime } = current;
-    const status = Number(strategyStatus ?? NONE);
-    const state = STATES[status];
+    const status = Number(strategyStatus ?? (name || strategyId ? undefined : NONE));
     const facts: [TextKey, string | null | undefined][] = [
       ['DAHUA_DEVICE_CLOUDSTORAGE_NAME', name],
       ['DAHUA_DEVICE_CLOUDSTORAGE_TYPE', STRATEGIES.find(({ id }) => id === Number(strategyId))?.name],
-      ['DAHUA_DEVICE_CLOUDSTORAGE_STATUS', state && this.tp.transform(state)],
+      ['DAHUA_DEVICE_CLOUDSTORAGE_STATUS', this.tp.transform(STATES[status] ?? 'UNKNOWN')],
       ['DAHUA_DEVICE_CLOUDSTORAGE_START', beginTime],
       ['DAHUA_DEVICE_CLOUDSTORAGE_END', endTime],
     ];
-    return { openings, facts: status === NONE ? undefined : facts.flatMap(([text, value]) => (value ? { text, value } : [])) };
+    return new Gathered({ openings, facts: status === NONE ? undefined : facts.flatMap(([text, value]) => (value ? { text, value } : [])) }, failure);
   });
 
   ngOnInit(): void {

@@ -89,7 +89,7 @@ export class DeviceLocalstorageComponent implements OnInit {
     try {
       const { usedBytes: used, totalBytes: total } = await sdk.deviceStorage(deviceId);
       this.setting.log('DAHUA_DEVICE_STORAGE_STATUS', { usage: this.usage({ used, total }) });
-      return total > 0 ? { status, room: { used, total } } : { status };
+      return total > 0 && used >= 0 ? { status, room: { used, total } } : { status };
     } catch (error) {
       return new Gathered({ status }, error); // formatting is what helps a broken card
     }

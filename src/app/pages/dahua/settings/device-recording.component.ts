@@ -41,8 +41,9 @@ const toRule = (record: RecordRule, index: number): Rule => {
   const { beginTime, endTime, period } = record;
   return { id: index + 1, beginTime, endTime, period: (period ?? '').split(',').filter(Boolean), record };
 };
-const toRecord = ({ record, isChanged, beginTime, endTime, period }: Rule): object =>
-  record && !isChanged ? record : { ...record, beginTime, endTime, period: period.join(',') };
+const isAsItCame = ({ record, isChanged }: Rule): boolean => !!record && !isChanged;
+const toRecord = (rule: Rule): object =>
+  isAsItCame(rule) ? rule.record! : { ...rule.record, beginTime: rule.beginTime, endTime: rule.endTime, period: rule.period.join(',') };
 
 /** When a channel records to the camera's memory card. */
 @Component({
@@ -93,7 +94,9 @@ export class DeviceRecordingComponent implements OnInit {
     },
   };
   /** Only a plan that was read can be saved: else the camera would lose its own. */
-  protected readonly canSave = computed(() => this.setting.isRead() && this.recordingRules().every(rule => rule.beginTime && rule.endTime));
+  protected readonly canSave = computed(
+    () => this.setting.isRead() && this.recordingRules().every(rule => isAsItCame(rule) || (rule.beginTime && rule.endTime)),
+  );
 
   ngOnInit(): void {
     this.own.guard(async () => !this.hasChanges() || this.unsaved.ask());

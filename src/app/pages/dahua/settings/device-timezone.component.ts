@@ -19,6 +19,9 @@ import { TIMEZONES } from './timezones.ts';
 /** Summer time, for cameras that have none yet. */
 const [START, END] = ['03-01 00:00:00', '11-01 00:00:00'];
 
+/** Undefined for a text that names no day. */
+const dayIn = (time: string): string | undefined => (/^(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01]) \d\d:\d\d:\d\d$/.test(time) ? time : undefined);
+
 /** The time by which a camera stamps its pictures. */
 @Component({
   selector: 'app-device-timezone',
@@ -102,7 +105,7 @@ export class DeviceTimezoneComponent implements OnInit {
     const zone = isGiven && TIMEZONES.find(zone => zone.areaIndex === Number(areaIndex) && zone.timeZone === Number(timeZone));
     this.form.reset({
       areaIndex: zone ? zone.areaIndex : null,
-      ...(beginSunTime && endSunTime && { hasSummerTime: true, start: beginSunTime, end: endSunTime }),
+      ...(beginSunTime && endSunTime && { hasSummerTime: true, start: dayIn(beginSunTime) ?? START, end: dayIn(endSunTime) ?? END }),
     });
     return config;
   });

@@ -19,10 +19,12 @@ import { cameraSetting } from './camera-setting.ts';
 const PAUSE = 5000;
 
 type Firmware =
-  | { status: 'unknown' }
   | { status: 'latest_version'; version: string }
-  | { status: 'new_update'; version: string; description: string }
+  /** "unknown": nobody tells whether there is a newer one. */
+  | { status: 'new_update' | 'unknown'; version: string; description: string }
   | { status: 'downloading' | 'upgrading'; percent: number };
+
+const UNKNOWN: Firmware = { status: 'unknown', version: '', description: '' };
 
 /** The firmware of a camera: whether there is a newer one, and how far its update is. */
 @Component({
@@ -38,33 +40,35 @@ type Firmware =
                 <dl class="facts">
                   <div>
                     <dt>{{ 'DAHUA_DEVICE_VERSION' | tp }}</dt>
-                    <dd>{{ now.version }}</dd>
+                    <dd>{{ now.version || ('UNKNOWN' | tp) }}</dd>
                   </div>
                 </dl>
                 <p class="latest">{{ 'DAHUA_DEVICE_LATEST_VERSION' | tp }}</p>
               </ion-card>
             }
+            @case ('unknown')
             @case ('new_update') {
               <ion-card>
                 <dl class="facts">
                   <div>
                     <dt>{{ 'DAHUA_DEVICE_VERSION' | tp }}</dt>
-                    <dd>{{ device().version }}</dd>
+                    <dd>{{ device().version || ('UNKNOWN' | tp) }}</dd>
                   </div>
                   <div>
                     <dt>{{ 'DAHUA_DEVICE_NEW_VERSION' | tp }}</dt>
-                    <dd>{{ now.version }}</dd>
+                    <dd>{{ now.version || ('UNKNOWN' | tp) }}</dd>
                   </div>
                 </dl>
                 @if (now.description) {
                   <p class="latest">{{ now.description }}</p>
                 }
-                <div class="card-end">
-                  <app-busy-button [busy]="!!work.running()" (click)="update()">{{ 'UPDATE' | tp }}</app-busy-button>
-                </div>
+                @if (now.status === 'new_update') {
+                  <div class="card-end">
+                    <app-busy-button [busy]="!!work.running()" (click)="update()">{{ 'UPDATE' | tp }}</app-busy-button>
+                  </div>
+                }
               </ion-card>
             }
-            @case ('unknown') {}
             @default {
               <ion-card>
                 <dl class="facts" role="status">
@@ -102,11 +106,11 @@ export class DeviceUpdateComponent implements OnInit {
   protected readonly firmware = this.setting.read(async (sdk, deviceId): Promise<Firmware> => {
     const chain = this.begin();
     const progress = await this.ask(sdk, deviceId);
-    if (progress.status !== 'idle') return this.follow(progress, chain) ?? { status: 'unknown' };
+    if (progress.status !== 'idle') return this.follow(progress, chain) ?? UNKNOWN;
     const { deviceVersionList } = await sdk.deviceVersionList(deviceId);
     this.setting.log('DAHUA_DEVICE_VERSION', { version: deviceVersionList });
     const [found] = deviceVersionList;
-    if (!found) return { status: 'unknown' };
+    if (!found) return UNKNOWN;
     if (!found.canBeUpgrade) {
       if (this.isUpdating()) this.cameras.restarts.next(deviceId);
       this.logger.say('DAHUA_DEVICE_LATEST_VERSION');

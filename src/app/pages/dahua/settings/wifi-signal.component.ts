@@ -13,7 +13,7 @@ const BARS = [1, 2, 3];
       <ion-icon name="lock-closed" aria-hidden="true" />
     }
     @for (bar of BARS; track bar) {
-      <i [class.on]="bar <= strength()" [style.height.px]="bar * 6"></i>
+      <i [class.on]="bar <= (strength() ?? 0)" [style.height.px]="bar * 6"></i>
     }
   `,
   styles: `
@@ -46,10 +46,13 @@ export class WifiSignalComponent {
   readonly network = input.required<Pick<CameraWifi, 'intensity' | 'auth'>>();
   protected readonly BARS = BARS;
   /** Of three; the platform counts them from 2 on. */
-  protected readonly strength = computed(() => Math.min(3, Math.max(0, Math.floor(Number(this.network().intensity ?? 0)) - 1)));
+  protected readonly strength = computed(() => {
+    const { intensity } = this.network();
+    return intensity === undefined ? undefined : Math.min(3, Math.max(0, Math.floor(intensity) - 1));
+  });
   protected readonly isLocked = computed(() => String(this.network().auth).toLowerCase() !== 'open');
   protected readonly label = computed(() => {
     const lock = this.isLocked() ? `, ${this.tp.transform('PASSWORD')}` : '';
-    return `${this.tp.transform('SIGNAL_STRENGTH')}: ${this.strength()}/3${lock}`;
+    return `${this.tp.transform('SIGNAL_STRENGTH')}: ${this.strength() ?? '?'}/3${lock}`;
   });
 }
