@@ -98,7 +98,7 @@ test('what people change at a camera follows everywhere, and what others change 
     return { path, ...documents[path] };
   };
   const settings = async () =>
-    (await record()).dahuaNotifications.filter(({ mac }: { mac: string }) => mac === HOME) as { deviceId: string; groups: string[] }[];
+    ((await record()).dahuaNotifications ?? []).filter(({ mac }: { mac: string }) => mac === HOME) as { deviceId: string; groups: string[] }[];
   const cameras = async () => (await settings()).map(({ deviceId }) => deviceId);
   await expect.poll(cameras).toEqual([LIVING_ROOM, GARDEN, DOORBELL]);
 
