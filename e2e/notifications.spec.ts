@@ -69,6 +69,39 @@ test('alarms reach each phone of their owner, and none on which somebody else is
   await expect(second.getByText('Nobody is there')).toHaveCount(0);
 });
 
+test('an alarm that comes while nobody is signed in waits for its person, and tells others nothing', async ({ clouds, newDevice }) => {
+  const phone = await newDevice('phone');
+  await signIn(phone);
+  await expect.poll(() => tokensOf(clouds)).toBe(1);
+  const restart = async () => {
+    const started = await phone.context().newPage();
+    for (const page of phone.context().pages()) if (page !== started) await page.close();
+    await started.goto('/');
+    return started;
+  };
+  const notice = 'There is a message from your home. Sign in to read it.';
+
+  const anna = await restart();
+  await expect(async () => {
+    await alarm(clouds, 'Burglary at Home');
+    await expect(anna.locator('.unread', { hasText: notice })).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  await expect(anna.getByText('Burglary at Home')).toHaveCount(0);
+  const later = await restart(); // nobody has signed in
+  await expect(later.locator('.unread', { hasText: notice })).toBeVisible();
+  await signIn(later);
+  await toast(later, 'Burglary at Home');
+
+  const other = await restart();
+  await expect(async () => {
+    await alarm(clouds, 'Fire at Home');
+    await expect(other.locator('.unread', { hasText: notice })).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  await signIn(other, 'kari@example.com');
+  await expect.poll(() => tokensOf(clouds, 'kari@example.com')).toBe(1);
+  await expect(toast(other, 'Fire at Home', 2000)).rejects.toThrow();
+});
+
 test('what somebody wants to be told stays, while another phone registers and the panels’ cloud is away', async ({ clouds, newDevice }) => {
   const [first, second, third] = [await newDevice('phone'), await newDevice('phone'), await newDevice('phone')];
   await openSettings(first, 'Home');

@@ -50,7 +50,12 @@ export class AppComponent {
     this.trackScreens();
     inject(FieldHints).start();
     const isThere = this.router.events.pipe(first(event => event instanceof NavigationEnd));
-    isThere.subscribe(() => setTimeout(() => void this.overlays.prepare(), SETTLED));
+    isThere.subscribe(() =>
+      setTimeout(() => {
+        void this.overlays.prepare();
+        void this.hearNews().catch(error => this.logger.handleError(error));
+      }, SETTLED),
+    );
     inject(SessionService).ended.subscribe(forgetCookies);
     this.device.onAddress(address => {
       const path = pathOfWidget(address);
@@ -76,6 +81,12 @@ export class AppComponent {
     if ((await this.store.get('fcm_token')) !== '') return;
     const { PushToken } = await import('#core/push-token');
     await this.injector.get(PushToken).release();
+  }
+
+  private async hearNews(): Promise<void> {
+    if (!this.device.isNative) return;
+    const { PushNews } = await import('#core/push-news');
+    await this.injector.get(PushNews).listen();
   }
 
   private async readAppData(): Promise<void> {

@@ -5,14 +5,16 @@ import { Push, type PushPayload } from '#platform/push';
 import { Store } from '#platform/store';
 import { SdkService } from '#sdk/sdk.service';
 import { Doorbell } from '#panel/dahua/doorbell.service';
-import { frame, signedIn, told } from '#testing/page';
+import { frame, settle, signedIn, told } from '#testing/page';
 import { AuthService } from './auth.service.ts';
 import { FcmNotificationService } from './fcm-notification.service.ts';
 import { FirebaseService } from './firebase.service.ts';
 import { Homes } from './homes.ts';
 import { InvitationService } from './invitation.service.ts';
+import { PushNews } from './push-news.ts';
 import { emptyAccount, type FcmTokenRecord, type SystemRecord } from './records.ts';
 import { SessionService } from './session.service.ts';
+import { UnreadMessages } from './unread-messages.ts';
 
 let records: Record<string, string[]>;
 let messages: Subject<PushPayload>;
@@ -20,7 +22,14 @@ let tokens: Subject<string>;
 let isAway: boolean;
 let systems: Partial<SystemRecord>[];
 let panels: string[] | undefined;
-const push = { requestPermission: vi.fn(), createChannel: vi.fn(), token: vi.fn(), replaceToken: vi.fn(), clearAll: async () => undefined };
+const push = {
+  isAllowed: async () => true,
+  requestPermission: vi.fn(),
+  createChannel: vi.fn(),
+  token: vi.fn(),
+  replaceToken: vi.fn(),
+  clearAll: async () => undefined,
+};
 const HOME = '001D94061A01';
 interface Systems {
   records: Partial<SystemRecord>[];
@@ -56,6 +65,11 @@ function service(): FcmNotificationService {
   return TestBed.inject(FcmNotificationService);
 }
 
+const arrive = async (message: PushPayload) => {
+  messages.next(message);
+  await settle();
+};
+
 beforeEach(() => {
   records = {};
   messages = new Subject();
@@ -73,14 +87,15 @@ beforeEach(() => {
 
 it('registers nobody, and shows nothing, while the phone still has the token of who was signed in before', async () => {
   const fcm = service();
+  await signedIn({ ...emptyAccount(), uid: 'kari' });
   await TestBed.inject(Store).set('fcm_token', '');
   push.replaceToken.mockRejectedValueOnce(new Error('offline'));
   await expect(fcm.initFCM('kari@example.com')).rejects.toThrow('offline');
-  messages.next({ info: 'An alarm of Anna' });
+  await arrive({ info: 'An alarm of Anna' });
   expect([records, told().toasts]).toEqual([{}, []]);
 
   await fcm.initFCM('kari@example.com');
-  messages.next({ info: 'An alarm of Kari' });
+  await arrive({ info: 'An alarm of Kari' });
   expect([records, told().toasts]).toEqual([{ 'kari@example.com': ['phone'] }, ['An alarm of Kari']]);
 });
 
@@ -99,13 +114,15 @@ it('writes nothing for a person who has gone meanwhile, nor shows what comes lat
     TestBed.inject(SessionService).end();
     return 'phone';
   });
+  await signedIn({ ...emptyAccount(), uid: 'anna' });
   await fcm.initFCM('anna@example.com');
-  messages.next({ info: 'An alarm of Anna' });
+  await arrive({ info: 'An alarm of Anna' });
   expect([records, told().toasts]).toEqual([{}, []]);
 });
 
 it('shows a message that arrives, but not one that was tapped, and hands a call at the door on', async () => {
   const fcm = service();
+  await signedIn({ ...emptyAccount(), uid: 'anna' });
   await fcm.initFCM('anna@example.com');
   await fcm.initFCM('anna@example.com');
   messages.next({ info: 'Alarm', wasTapped: false });
@@ -117,11 +134,26 @@ it('shows a message that arrives, but not one that was tapped, and hands a call 
 it('shows the next person nothing that came for the one before', async () => {
   const fcm = service();
   await TestBed.inject(Store).set('fcm_token', '');
-  push.replaceToken.mockImplementation(async () => messages.next({ info: 'An alarm of Anna' }));
+  await signedIn({ ...emptyAccount(), uid: 'kari' });
+  push.replaceToken.mockImplementation(() => arrive({ info: 'An alarm of Anna' }));
   const kept: PushPayload[] = [];
   messages.subscribe(message => messages.observers.length > 1 || kept.push(message)); // as phones do while nobody listens
   await fcm.initFCM('kari@example.com');
   expect([kept, told().toasts]).toEqual([[], []]);
+});
+
+it('keeps what comes while nobody is signed in, for whose phone it is', async () => {
+  service();
+  const [news, unread, store] = [TestBed.inject(PushNews), TestBed.inject(UnreadMessages), TestBed.inject(Store)];
+  await news.listen();
+  await arrive({ info: 'An alarm of nobody' });
+  await store.write({ fcm_token: 'phone', lastUser: 'anna' });
+  await arrive({ info: 'Burglary', wasTapped: false });
+  expect([unread.areThere(), told().toasts]).toEqual([true, []]);
+
+  await signedIn({ ...emptyAccount(), uid: 'anna' });
+  await news.showUnread();
+  expect([unread.areThere(), told().toasts]).toEqual([false, [expect.stringMatching(/^\d\d:\d\d · Burglary$/)]]);
 });
 
 it('goes on until a new token stands in the record, also on phones without channels', async () => {

@@ -1,20 +1,19 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { distinctUntilChanged, filter, firstValueFrom, map, merge, skip, takeUntil, tap, type Subscription } from 'rxjs';
+import { distinctUntilChanged, filter, firstValueFrom, map, skip, takeUntil, type Subscription } from 'rxjs';
 import * as z from 'zod/mini';
 import { listOf, text } from '#core/list-of';
 import { Device } from '#platform/device';
 import { isRefused } from '#platform/documents';
-import { Push, type PushChannel, type PushPayload } from '#platform/push';
+import { Push, type PushChannel } from '#platform/push';
 import { Store } from '#platform/store';
 import { AccountService } from './account.service.ts';
 import { AppLog } from './app-log.ts';
 import { AuthService } from './auth.service.ts';
 import { FirebaseService } from './firebase.service.ts';
-import { Freshness } from './freshness.ts';
 import { Homes } from './homes.ts';
 import { InvitationService, hasJoined, isMember } from './invitation.service.ts';
 import { LoggerService } from './logger.service.ts';
-import { Overlays } from './overlays.ts';
+import { PushNews } from './push-news.ts';
 import { earlierCrow, registered, type PushPanel } from './push-record.ts';
 import { PushToken } from './push-token.ts';
 import type { SystemRecord } from './records.ts';
@@ -30,20 +29,19 @@ const CrowPanels = z.object({ results: listOf(z.object({ name: text, mac: z.stri
 const PATIENCE = 30_000;
 const TRY_AGAIN = 60_000;
 
-/** Lets the user's alarms reach this phone, and shows what arrives while the app is open. */
+/** Lets the user's alarms reach this phone. */
 @Injectable({ providedIn: 'root' })
 export class FcmNotificationService {
   private readonly account = inject(AccountService);
   private readonly auth = inject(AuthService);
   private readonly device = inject(Device);
   private readonly firebase = inject(FirebaseService);
-  private readonly freshness = inject(Freshness);
   private readonly homes = inject(Homes);
   private readonly injector = inject(Injector);
   private readonly invService = inject(InvitationService);
   private readonly log = inject(AppLog);
   private readonly logger = inject(LoggerService);
-  private readonly overlays = inject(Overlays);
+  private readonly news = inject(PushNews);
   private readonly push = inject(Push);
   private readonly pushToken = inject(PushToken);
   private readonly session = inject(SessionService);
@@ -85,7 +83,8 @@ export class FcmNotificationService {
       await this.pushToken.release(); // what still is another person's
       if (!(await this.push.requestPermission())) throw new Error('NO_PERMISSION');
       if (isOver()) return;
-      this.listen();
+      await this.news.listen();
+      this.followToken();
       // Old phones have no channels, and show the messages all the same.
       if (this.device.platform === 'android')
         for (const channel of CHANNELS) await this.push.createChannel(channel).catch(error => this.logger.handleError(error));
@@ -118,25 +117,12 @@ export class FcmNotificationService {
     return mine;
   }
 
-  /** Until the session ends: what comes later is for somebody else. */
-  private listen(): void {
+  /** The phone may get another one at any time. */
+  private followToken(): void {
     this.listening?.unsubscribe();
-    const messages = this.push.messages.pipe(tap(message => this.show(message)));
-    const tokens = this.push.tokens.pipe(tap(token => void this.replaceToken(token)));
-    this.listening = merge(messages, tokens)
+    this.listening = this.push.tokens
       .pipe(takeUntil(this.session.ended))
-      .subscribe({ error: error => void this.logger.handleError(error) });
-  }
-
-  private show(message: PushPayload): void {
-    this.freshness.hear();
-    if (!message.wasTapped && message.info) this.overlays.showNews(message.info);
-    if (message.msgType === 'callBellEvent') this.answerDoor(message).catch(error => this.logger.handleError(error));
-  }
-
-  private async answerDoor(message: PushPayload): Promise<void> {
-    const { Doorbell } = await import('#panel/dahua/doorbell.service');
-    await this.injector.get(Doorbell).answer(message);
+      .subscribe({ next: token => void this.replaceToken(token), error: error => void this.logger.handleError(error) });
   }
 
   private async replaceToken(token: string): Promise<void> {

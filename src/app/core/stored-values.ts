@@ -1,5 +1,6 @@
 import type { AccountRecord, CustomerRecord, SystemUserEntry } from './records.ts';
 import type { LogItem } from './log-item.ts';
+import type { UnreadMessage } from './unread-messages.ts';
 
 export type Language = 'en' | 'hu' | 'no' | 'se';
 export type PanelType = 'crow' | 'tyco' | 'ajax';
@@ -112,6 +113,7 @@ export interface StoredValues {
   /** Kept. */
   showZwave: boolean;
   notifications: boolean;
+  unreadMessages: readonly UnreadMessage[];
 }
 
 /** Somebody of a system with whom this phone has begun something that it must finish. */

@@ -46,6 +46,11 @@ export class Push {
   /** The phone has got another token. */
   readonly tokens: Observable<string> = heard<{ token: string }, string>('tokenReceived', ({ token }) => token);
 
+  /** Without asking. */
+  async isAllowed(): Promise<boolean> {
+    return (await plugin.checkPermissions()).receive === 'granted';
+  }
+
   /** Asks the user, when that hasn't happened yet. */
   async requestPermission(): Promise<boolean> {
     return (await plugin.requestPermissions()).receive === 'granted';

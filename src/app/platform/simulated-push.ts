@@ -11,6 +11,15 @@ interface Message {
 export class SimulatedPush extends WebPlugin {
   private isReceiving = false;
 
+  constructor() {
+    super();
+    if (simulatedPhone().pushToken) void this.receive();
+  }
+
+  async checkPermissions(): Promise<{ receive: 'granted' | 'denied' }> {
+    return this.requestPermissions();
+  }
+
   async requestPermissions(): Promise<{ receive: 'granted' | 'denied' }> {
     return { receive: simulatedPhone().refusesPush ? 'denied' : 'granted' };
   }
