@@ -49,13 +49,12 @@ test('alarms reach each phone of their owner, and none on which somebody else is
   for (const page of [first, second]) await expect(page.getByText('Burglary at Home')).toHaveCount(1);
   expect(await clouds.push({ panel: 'ELSEWHERE', group: 'alarm', info: 'Not hers' })).toEqual({});
 
-  // Without a connection the phone goes on being Anna's, until the next start of the app.
+  // Without a connection the phone goes on being Anna's, until there is one again.
   await clouds.fail({ drop: true });
   await first.getByRole('button', { name: 'Logout' }).click();
   await first.waitForURL('**/login', { timeout: 30_000 });
   await clouds.recover();
-  await first.reload();
-  await expect.poll(() => alarm(clouds, 'Again')).toEqual({ [ANNA]: 1 });
+  await expect.poll(() => alarm(clouds, 'Again'), { timeout: 30_000 }).toEqual({ [ANNA]: 1 });
 
   // Whoever comes next takes the phone over, whether they want messages or not.
   await first.evaluate(() => (localStorage['simulated-phone'] = JSON.stringify({ ...JSON.parse(localStorage['simulated-phone']), refusesPush: true })));
@@ -100,6 +99,36 @@ test('an alarm that comes while nobody is signed in waits for its person, and te
   await signIn(other, 'kari@example.com');
   await expect.poll(() => tokensOf(clouds, 'kari@example.com')).toBe(1);
   await expect(toast(other, 'Fire at Home', 2000)).rejects.toThrow();
+});
+
+test('who was removed from a Crow home hears nothing more of it, neither on an open phone nor on a new one', async ({ clouds, newDevice }) => {
+  const JONAS = 'jonas@example.com';
+  const [open, next] = [await newDevice('phone'), await newDevice('phone')];
+  const { users } = (await clouds.state()).documents['Systems/home'] as { users: { email: string }[] };
+  const { 2: jonas } = (await clouds.state()).crow.panels[HOME].users;
+  const join = (isIn: boolean) =>
+    clouds.change({
+      crow: { panels: { [HOME]: { users: { 2: isIn ? jonas : null } } } },
+      documents: { 'Systems/home': { activeUsers: [ANNA], users: isIn ? users : users.filter(({ email }) => email !== JONAS) } }, // as the app enters them
+    });
+  await join(true);
+  await signIn(open, JONAS);
+  await expect.poll(() => alarm(clouds, 'Burglary')).toEqual({ [JONAS]: 1 });
+  await open.locator('app-panel-card', { hasText: 'Flat' }).getByRole('button').click();
+  await open.waitForURL('**/control');
+  await join(false);
+  await expect.poll(() => alarm(clouds, 'Burglary')).toEqual({});
+
+  // Nobody was signed in anywhere when it happened.
+  await join(true);
+  await choose(open, 'Switch Panel');
+  await expect.poll(() => alarm(clouds, 'Burglary'), { timeout: 30_000 }).toEqual({ [JONAS]: 1 });
+  await open.getByRole('button', { name: 'Logout' }).click();
+  await open.waitForURL('**/login');
+  await join(false);
+  await signIn(next, JONAS);
+  await expect.poll(() => tokensOf(clouds, JONAS)).toBe(1);
+  expect(await alarm(clouds, 'Burglary')).toEqual({});
 });
 
 test('what somebody wants to be told stays, while another phone registers and the panels’ cloud is away', async ({ clouds, newDevice }) => {

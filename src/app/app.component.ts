@@ -80,7 +80,7 @@ export class AppComponent {
   private async releaseToken(): Promise<void> {
     if ((await this.store.get('fcm_token')) !== '') return;
     const { PushToken } = await import('#core/push-token');
-    await this.injector.get(PushToken).release();
+    await this.injector.get(PushToken).releaseAtLast();
   }
 
   private async hearNews(): Promise<void> {

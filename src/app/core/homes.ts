@@ -65,16 +65,21 @@ export class Homes {
     }
   }
 
-  /** Fails when nobody can tell, and the home wasn't the user's before. */
-  async ask(id: string, isOpen = false): Promise<Answer> {
-    const wasOwn = !!(await this.store.get('ownHomes'))?.includes(id);
+  /** Fails when nobody can tell. */
+  async askNow(id: string, patience = PATIENCE): Promise<Answer> {
     const { ends } = this.session;
     const asked = (isCrowId(id) ? this.askCrow(id) : this.askOffice(id)).then(async answer => {
       if (ends === this.session.ends) await this.keep(id, answer); // also when nobody has waited for it: a no counts from then on
       return answer;
     });
+    return within(patience, asked);
+  }
+
+  /** As above, but of a silent cloud a home that was the user's before counts as theirs. */
+  async ask(id: string, isOpen = false): Promise<Answer> {
+    const wasOwn = !!(await this.store.get('ownHomes'))?.includes(id);
     try {
-      return await within(wasOwn || isOpen ? SHORT_PATIENCE : PATIENCE, asked);
+      return await this.askNow(id, wasOwn || isOpen ? SHORT_PATIENCE : PATIENCE);
     } catch (error) {
       // Without a session the cloud tells nothing: who was removed must not get in by a new password.
       const isAway = !isOver(error) && (wasOwn || (isCrowId(id) && (await this.askOffice(id)) === 'own'));

@@ -116,7 +116,7 @@ export class LogoutService {
     if (stored.fcm_token !== null) await this.store.set('fcm_token', '');
     this.log.forget();
     const { access_token: crow, userToken, sessionToken, serverUrl, serverVersion } = stored;
-    const farewells = [this.farewell(this.pushToken.release())];
+    const farewells = [this.farewell(this.pushToken.releaseAtLast())];
     if (crow) farewells.push(this.farewell(this.sdk().then(sdk => sdk.logoutCrow({ token: crow }))));
     if (stored.pType === 'tyco' && userToken && sessionToken && serverUrl) {
       const panel = { uToken: userToken, sToken: sessionToken, url: serverUrl, apiVersion: Number(serverVersion) };

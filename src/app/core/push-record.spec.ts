@@ -8,6 +8,7 @@ const found: Found = {
   token: 'phone',
   crow: [panel(HOME, 'crow')],
   office: [panel(CABIN, 'tyco'), panel(FLAT, 'ajax')],
+  homesOnRecord: [HOME],
   cameras: new Map([
     [HOME, ['door', 'yard']],
     [CABIN, []],
@@ -18,6 +19,7 @@ it('begins with everything for each panel and camera', () => {
   expect(registered(none, [], found)).toEqual({
     panels: [HOME, CABIN, FLAT],
     panelNames: [`My-${HOME}`, `My-${CABIN}`, `My-${FLAT}`],
+    homesOnRecord: [HOME],
     notifications: [
       { mac: HOME, groups: PUSH_GROUPS.crow },
       { mac: CABIN, groups: PUSH_GROUPS.tyco },

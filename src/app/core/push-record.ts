@@ -43,6 +43,8 @@ export interface Found {
   crow: PushPanel[] | undefined;
   /** The others, from the back office. */
   office: PushPanel[];
+  /** Crow panels whose record has named the user by now. */
+  homesOnRecord: readonly string[];
   /** Ids of the cameras of each panel. */
   cameras: ReadonlyMap<string, readonly string[] | undefined>;
 }
@@ -52,7 +54,11 @@ export const earlierCrow = ({ panels = [], panelNames = [] }: FcmTokenRecord): P
   panels.flatMap((id, index) => (isCrowId(id) ? [{ id, name: panelNames[index] ?? id, type: 'crow' as const }] : []));
 
 /** What changes in a person's record: panels, cameras and this phone's token. `doubles` are records of the same person that will go. */
-export function registered(record: FcmTokenRecord, doubles: readonly FcmTokenRecord[], { token, crow, office, cameras }: Found): Partial<FcmTokenRecord> {
+export function registered(
+  record: FcmTokenRecord,
+  doubles: readonly FcmTokenRecord[],
+  { token, crow, office, homesOnRecord, cameras }: Found,
+): Partial<FcmTokenRecord> {
   const known = [record, ...doubles];
   const panels = unique([...(crow ?? known.flatMap(earlierCrow)), ...office], ({ id }) => id);
   const chosen = unique(
@@ -64,6 +70,7 @@ export function registered(record: FcmTokenRecord, doubles: readonly FcmTokenRec
   return {
     panels: panels.map(({ id }) => id),
     panelNames: panels.map(({ name }) => name),
+    homesOnRecord: [...new Set([...known.flatMap(record => record.homesOnRecord ?? []), ...homesOnRecord])],
     notifications: [...chosen, ...fresh.map(({ id, type }): PanelPushSetting => ({ mac: id, groups: [...PUSH_GROUPS[type]] }))],
     dahuaNotifications: panels.flatMap(({ id: mac }): CameraPushSetting[] => {
       const ofPanel = earlier.filter(setting => setting.mac === mac);

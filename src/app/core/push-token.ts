@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Push } from '#platform/push';
 import { Store } from '#platform/store';
+import { Tries } from './tries.ts';
 
 /**
  * The phone's address for push messages belongs to whoever is signed in. When a session ends, it still stands in that person's
@@ -10,11 +11,20 @@ import { Store } from '#platform/store';
 export class PushToken {
   private readonly push = inject(Push);
   private readonly store = inject(Store);
+  private readonly tries = inject(Tries);
   private running?: Promise<void> | undefined;
 
   /** Fails when the phone may still get the messages of who was signed in before. */
   release(): Promise<void> {
     return (this.running ??= this.run().finally(() => (this.running = undefined)));
+  }
+
+  /** For a phone that nobody uses: tried until it works, not only when the next person signs in. Resolves after the first try. */
+  releaseAtLast(): Promise<void> {
+    return new Promise(resolve => {
+      const release = () => this.release();
+      void this.tries.repeat(() => true, release, () => resolve()).then(resolve);
+    });
   }
 
   private async run(): Promise<void> {

@@ -35,8 +35,6 @@ export interface StoredValues {
   /** Kept. */
   unsettledMembers: UnsettledMember[];
 
-  /** MACs of the Crow homes whose record has named this person. */
-  homesOnRecord: string[];
   /** Ids of the homes that surely were this person's when they were last asked for. */
   ownHomes: string[];
 

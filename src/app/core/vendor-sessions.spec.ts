@@ -84,7 +84,7 @@ it.each<[string, records: object[], own: boolean | Error, leaves: boolean]>([
   ['when nobody can tell', [], new Error('offline'), false],
 ])('leads to the list %s: %#', async (_, records, own, leaves) => {
   await signedIn({ ...emptyAccount(), uid: 'anna', email: ANNA });
-  const ask = vi.spyOn(TestBed.inject(Homes), 'ask');
+  const ask = vi.spyOn(TestBed.inject(Homes), 'askNow');
   if (own instanceof Error) ask.mockRejectedValue(own);
   else ask.mockResolvedValue(own ? 'own' : 'foreign');
   const mac = '001D94061A01';
@@ -104,7 +104,7 @@ it.each<[string, records: object[], own: boolean | Error, leaves: boolean]>([
 });
 
 it('leaves a hub whose user was removed on the way there', async () => {
-  vi.spyOn(TestBed.inject(Homes), 'ask').mockResolvedValue('foreign');
+  vi.spyOn(TestBed.inject(Homes), 'askNow').mockResolvedValue('foreign');
   sessions.watchSystem('77');
   await settle();
   systems.next({ records: [], isCurrent: true });

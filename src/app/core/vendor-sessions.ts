@@ -138,7 +138,7 @@ export class VendorSessions {
 
   /** The back office speaks to nobody else of a system, nor of one whose record was deleted. */
   private async leaveIfRemoved(serial: string): Promise<void> {
-    const answer = await this.homes.ask(serial).catch(() => undefined);
+    const answer = await this.homes.askNow(serial).catch(() => undefined);
     const panel = await this.session.openPanel(); // people may have gone on to another home
     if (panel?.id !== serial || !answer || answer === 'own') return;
     await this.session.leavePanel();
