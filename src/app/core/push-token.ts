@@ -23,7 +23,13 @@ export class PushToken {
   releaseAtLast(): Promise<void> {
     return new Promise(resolve => {
       const release = () => this.release();
-      void this.tries.repeat(() => true, release, () => resolve()).then(resolve);
+      void this.tries
+        .repeat(
+          () => true,
+          release,
+          () => resolve(),
+        )
+        .then(resolve);
     });
   }
 
