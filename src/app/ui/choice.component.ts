@@ -1,4 +1,4 @@
-import { Component, ElementRef, input, viewChild } from '@angular/core';
+import { Component, ElementRef, computed, input, viewChild } from '@angular/core';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -9,11 +9,23 @@ export interface Choice<T> {
   readonly text: string;
 }
 
-/** One of several, saved with the tap on it, as `app-switch` does it. A value that isn't among the choices shows none. */
+type Item<V> = V extends readonly (infer T)[] ? T : V;
+
+/**
+ * One of several, saved with the tap on it, as `app-switch` does it. With a list as its value any number of them, also none, saved
+ * when their window is closed with "OK". A value that isn't among the choices shows none.
+ */
 @Component({
   selector: 'app-choice',
   template: `
-    <ion-select interface="action-sheet" [interfaceOptions]="{ header: label() }" [cancelText]="'CANCEL' | tp" (ionChange)="saved.change($event.detail.value)">
+    <ion-select
+      [interface]="isList() ? 'alert' : 'action-sheet'"
+      [multiple]="isList()"
+      [interfaceOptions]="{ header: label() }"
+      [okText]="'OK' | tp"
+      [cancelText]="'CANCEL' | tp"
+      (ionChange)="saved.change($event.detail.value)"
+    >
       <div slot="label">{{ label() }}</div>
       @for (choice of choices(); track choice.value) {
         <ion-select-option [value]="choice.value"
@@ -31,18 +43,19 @@ export interface Choice<T> {
   host: { '[attr.aria-busy]': 'saved.isSending()' },
   imports: [IonSelect, IonSelectOption, TranslatePipe],
 })
-export class ChoiceComponent<T> {
+export class ChoiceComponent<V> {
   private readonly select = viewChild.required(IonSelect, { read: ElementRef<HTMLIonSelectElement> });
 
   readonly label = input.required<string>();
-  readonly choices = input.required<readonly Choice<T>[]>();
-  readonly value = input.required<T | null | undefined>();
+  readonly choices = input.required<readonly Choice<Item<V>>[]>();
+  readonly value = input.required<V>();
   /** Rejects with a failure that the user doesn't know of yet. */
-  readonly command = input.required<(chosen: T) => Promise<unknown>>();
+  readonly command = input.required<(chosen: V) => Promise<unknown>>();
 
-  protected readonly saved = savedAtOnce<T | null | undefined>(
+  protected readonly isList = computed(() => Array.isArray(this.value()));
+  protected readonly saved = savedAtOnce<V>(
     this.value,
-    chosen => this.command()(chosen as T),
+    chosen => this.command()(chosen),
     chosen => (this.select().nativeElement.value = chosen),
   );
 }
