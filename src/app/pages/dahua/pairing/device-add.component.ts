@@ -1,10 +1,9 @@
 import { Component, ElementRef, computed, effect, inject, signal, type OnInit } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
@@ -21,6 +20,7 @@ import { CurrentPanel } from '#panel/current-panel';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { PasswordFieldComponent } from '#ui/password-field.component';
+import { WifiFieldsComponent, wifiForm } from '../wifi-fields.component.ts';
 import { CopyFieldComponent } from './copy-field.component.ts';
 import { speaks5Ghz } from './next-step.ts';
 import { NetworkJoining } from './network-joining.ts';
@@ -92,7 +92,6 @@ const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: T
     IonCard,
     IonFooter,
     IonIcon,
-    IonInput,
     IonItem,
     IonLabel,
     IonProgressBar,
@@ -101,6 +100,7 @@ const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: T
     PasswordFieldComponent,
     ReactiveFormsModule,
     TranslatePipe,
+    WifiFieldsComponent,
   ],
 })
 export class DeviceAddComponent implements OnInit {
@@ -127,7 +127,7 @@ export class DeviceAddComponent implements OnInit {
 
   /** The same words serve as the camera's password and as its safety code. */
   protected readonly passwordForm = new FormGroup({ devicePasswordInput: requiredText(Validators.minLength(8)) });
-  protected readonly wifiForm = new FormGroup({ ssid: requiredText(), password: new FormControl('', { nonNullable: true }) });
+  protected readonly wifiForm = wifiForm();
 
   constructor() {
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
