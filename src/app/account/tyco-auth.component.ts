@@ -3,7 +3,6 @@ import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { meaningOf, type Meaning } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
@@ -18,6 +17,7 @@ import { TYCO_SIGN_IN_WORDS } from '#core/vendor-tokens';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { LoadFailedComponent } from '#ui/load-failed.component';
 import { NEW_PASSWORD_WORDS, TycoAccount, RESET_WORDS } from './tyco-account.ts';
+import { TycoNewPasswordComponent } from './tyco-new-password.component.ts';
 import { VendorPasswordComponent } from './vendor-password.component.ts';
 
 type View = 'checking' | 'unchecked' | 'not-found' | 'suspended' | 'sign-in' | 'set-password' | 'reset';
@@ -38,11 +38,11 @@ const OTHER_WORDS: readonly [Meaning] = [[[], 'SOMETHING_WRONG', 2000]];
     IonButton,
     IonFooter,
     IonIcon,
-    IonInput,
     IonSpinner,
     LoadFailedComponent,
     ReactiveFormsModule,
     TranslatePipe,
+    TycoNewPasswordComponent,
     VendorPasswordComponent,
   ],
 })

@@ -10,8 +10,10 @@ import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { whileThere } from '#core/while-there';
+import { CodeFieldDirective } from '#ui/code-field.directive';
 import { DevicePictureComponent } from '#ui/device-picture.component';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { NameFieldDirective } from '#ui/name-field.directive';
 
 /** Something of the open panel that gets another name: the panel itself, a zone, an output, a keypad, a device. */
 export interface Renamed {
@@ -44,7 +46,7 @@ export interface Renamed {
   selector: 'app-rename',
   templateUrl: './rename.page.html',
   styleUrl: './rename.page.css',
-  imports: [DevicePictureComponent, IonIcon, IonInput, ModalFrameComponent, ReactiveFormsModule, TranslatePipe],
+  imports: [CodeFieldDirective, DevicePictureComponent, IonIcon, IonInput, ModalFrameComponent, NameFieldDirective, ReactiveFormsModule, TranslatePipe],
 })
 export class RenamePage implements OnInit {
   readonly own = ownModal<string>();

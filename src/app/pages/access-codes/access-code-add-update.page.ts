@@ -6,7 +6,9 @@ import { ownModal } from '#core/modals';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import { ValidationPatterns } from '#core/validation-patterns';
+import { CodeFieldDirective } from '#ui/code-field.directive';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { NameFieldDirective } from '#ui/name-field.directive';
 import { isTaken, type AccessCodes } from './access-codes.service.ts';
 
 /** A new access code. It answers true when there is one. */
@@ -15,11 +17,8 @@ import { isTaken, type AccessCodes } from './access-codes.service.ts';
   template: `
     <app-modal-frame word="ADD" [heading]="'ADD_ACCESS_CODE' | tp" [about]="form.value.name" [formGroup]="form" [save]="addAc">
       <ion-input
+        nameField
         class="required"
-        fill="outline"
-        labelPlacement="floating"
-        autocomplete="off"
-        autocapitalize="sentences"
         formControlName="name"
         [label]="'NAME' | tp"
         [placeholder]="'SELECT_A_NAME' | tp"
@@ -27,14 +26,10 @@ import { isTaken, type AccessCodes } from './access-codes.service.ts';
       />
       @for (code of codeFields; track code.name) {
         <ion-input
+          codeField
           class="required"
-          fill="outline"
           labelPlacement="stacked"
-          type="password"
-          inputmode="numeric"
-          autocomplete="off"
           placeholder="****"
-          [clearOnEdit]="false"
           [formControlName]="code.name"
           [label]="code.label | tp"
           [errorText]="code.error | tp"
@@ -42,7 +37,7 @@ import { isTaken, type AccessCodes } from './access-codes.service.ts';
       }
     </app-modal-frame>
   `,
-  imports: [IonInput, ModalFrameComponent, ReactiveFormsModule, TranslatePipe],
+  imports: [CodeFieldDirective, IonInput, ModalFrameComponent, NameFieldDirective, ReactiveFormsModule, TranslatePipe],
 })
 export class AccessCodeAddUpdatePage implements OnInit {
   readonly own = ownModal<true>();

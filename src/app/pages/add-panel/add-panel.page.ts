@@ -2,31 +2,19 @@ import { Component, inject, signal } from '@angular/core';
 import type { ViewWillEnter } from '@ionic/angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Store } from '#platform/store';
 import { Navigation } from '#core/navigation';
-import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
+import { TitleFrameComponent } from '#ui/title-frame.component';
 
 /** How to get a system into the own list: as a Crow panel, or by an invitation to a system of any vendor. */
 @Component({
   selector: 'app-add-panel',
   template: `
-    <ion-header class="ion-no-border">
-      <ion-toolbar>
-        <ion-title
-          ><h1 class="title">{{ 'ADD_PANEL' | tp }}</h1></ion-title
-        >
-      </ion-toolbar>
-    </ion-header>
-    <ion-content>
-      <img class="page-wave" [src]="theme.image('wavy-m.png')" alt="" />
+    <app-title-frame [heading]="'ADD_PANEL' | tp">
       @if (loading()) {
         <div class="blank"><ion-spinner name="crescent" color="secondary" [attr.aria-label]="'PLEASE_WAIT' | tp" /></div>
       } @else {
@@ -53,15 +41,14 @@ import { TranslatePipe } from '#core/translate.pipe';
           <ion-button id="back" expand="block" fill="clear" (click)="backButton()">{{ 'BACK' | tp }}</ion-button>
         </div>
       }
-    </ion-content>
+    </app-title-frame>
   `,
   styleUrl: './add-panel.css',
-  imports: [IonButton, IonCard, IonContent, IonHeader, IonIcon, IonItem, IonSpinner, IonTitle, IonToolbar, TranslatePipe],
+  imports: [IonButton, IonCard, IonIcon, IonItem, IonSpinner, TitleFrameComponent, TranslatePipe],
 })
 export class AddPanelPage implements ViewWillEnter {
   private readonly navigation = inject(Navigation);
   private readonly store = inject(Store);
-  protected readonly theme = inject(ThemeService);
 
   protected readonly loading = signal(true);
   /** Then the Crow cloud knows who adds the panel. */

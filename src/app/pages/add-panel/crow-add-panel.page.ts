@@ -2,21 +2,17 @@ import { Component, inject, signal } from '@angular/core';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import type { ViewWillEnter } from '@ionic/angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { failureText } from '#core/failure-text';
 import { Navigation } from '#core/navigation';
 import { oneAtATime } from '#core/one-at-a-time';
-import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { TypedSignIn } from '#core/typed-sign-in';
 import { isWrongPassword } from '#core/vendor-tokens';
 import { PasswordFieldComponent } from '#ui/password-field.component';
+import { TitleFrameComponent } from '#ui/title-frame.component';
 import { AddPanelButtonsComponent } from './add-panel-buttons.component.ts';
 import { CrowPanelAdding } from './crow-panel-adding.ts';
 import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.component.ts';
@@ -25,15 +21,7 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
 @Component({
   selector: 'app-crow-add-panel',
   template: `
-    <ion-header class="ion-no-border">
-      <ion-toolbar>
-        <ion-title
-          ><h1 class="title">{{ 'ADD_PANEL_WITH_CROW' | tp }}</h1></ion-title
-        >
-      </ion-toolbar>
-    </ion-header>
-    <ion-content>
-      <img class="page-wave" [src]="theme.image('wavy-m.png')" alt="" />
+    <app-title-frame [heading]="'ADD_PANEL_WITH_CROW' | tp">
       @if (!addPanelFormReady()) {
         <div class="blank"><ion-spinner name="crescent" color="secondary" [attr.aria-label]="'PLEASE_WAIT' | tp" /></div>
       } @else {
@@ -48,7 +36,7 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
           <app-add-panel-buttons [busy]="!!work.running()" [disabled]="addPanelForm.invalid || (!token() && !pw.value)" />
         </form>
       }
-    </ion-content>
+    </app-title-frame>
   `,
   styleUrl: './add-panel.css',
   providers: [CrowPanelAdding],
@@ -56,13 +44,10 @@ import { CrowPanelFieldsComponent, crowPanelForm } from './crow-panel-fields.com
     AddPanelButtonsComponent,
     CrowPanelFieldsComponent,
     IonButton,
-    IonContent,
-    IonHeader,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
     PasswordFieldComponent,
     ReactiveFormsModule,
+    TitleFrameComponent,
     TranslatePipe,
   ],
 })
@@ -72,7 +57,6 @@ export class CrowAddPanelPage implements ViewWillEnter {
   private readonly navigation = inject(Navigation);
   private readonly signIn = inject(TypedSignIn);
   private readonly store = inject(Store);
-  protected readonly theme = inject(ThemeService);
 
   protected readonly token = signal('');
   protected readonly addPanelFormReady = signal(false);

@@ -4,7 +4,9 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import { ValidationPatterns } from '#core/validation-patterns';
+import { NameFieldDirective } from '#ui/name-field.directive';
 import { PasswordFieldComponent } from '#ui/password-field.component';
+import { SerialFieldDirective } from '#ui/serial-field.directive';
 import { MacSeparatorDirective } from './mac-separator.directive.ts';
 
 const required = (pattern = /\S/) => requiredText(Validators.pattern(pattern));
@@ -18,27 +20,8 @@ export type CrowPanelForm = ReturnType<typeof crowPanelForm>;
   selector: 'app-crow-panel-fields',
   template: `
     <ng-container [formGroup]="form()">
-      <ion-input
-        macSeparator
-        class="required"
-        formControlName="mac"
-        fill="outline"
-        labelPlacement="floating"
-        autocomplete="off"
-        autocorrect="off"
-        autocapitalize="characters"
-        [spellcheck]="false"
-        [label]="'MAC_ADDRESS' | tp"
-      />
-      <ion-input
-        class="required"
-        formControlName="name"
-        fill="outline"
-        labelPlacement="floating"
-        autocomplete="off"
-        autocapitalize="sentences"
-        [label]="'PANEL_NAME' | tp"
-      />
+      <ion-input serialField macSeparator class="required" formControlName="mac" [label]="'MAC_ADDRESS' | tp" />
+      <ion-input nameField class="required" formControlName="name" [label]="'PANEL_NAME' | tp" />
       <app-password-field class="required" autocomplete="off" [control]="form().controls.remoteAccessPassword" [label]="'REMOTE_ACCESS_PW' | tp" />
       <app-password-field class="required" autocomplete="off" inputmode="numeric" [control]="form().controls.userCode" [label]="'USER_CODE' | tp" />
     </ng-container>
@@ -49,7 +32,7 @@ export type CrowPanelForm = ReturnType<typeof crowPanelForm>;
       gap: 16px;
     }
   `,
-  imports: [IonInput, MacSeparatorDirective, PasswordFieldComponent, ReactiveFormsModule, TranslatePipe],
+  imports: [IonInput, MacSeparatorDirective, NameFieldDirective, PasswordFieldComponent, ReactiveFormsModule, SerialFieldDirective, TranslatePipe],
 })
 export class CrowPanelFieldsComponent {
   readonly form = input.required<CrowPanelForm>();

@@ -18,6 +18,8 @@ import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { LoadFailedComponent } from '#ui/load-failed.component';
+import { NameFieldDirective } from '#ui/name-field.directive';
+import { SerialFieldDirective } from '#ui/serial-field.directive';
 import { HubOwner } from './hub-owner.ts';
 
 /** `HUB`: it is in the user's account. `NO_HUB`: its owner has to register it first. `CLOSED`: the user wasn't let in. */
@@ -31,7 +33,6 @@ const filled = () => requiredText(Validators.pattern(/\S/));
   templateUrl: './ajax-add.page.html',
   styleUrl: '../../ui/form-modal.css',
   imports: [
-    ModalFrameComponent,
     BusyButtonComponent,
     IonButton,
     IonFooter,
@@ -39,7 +40,10 @@ const filled = () => requiredText(Validators.pattern(/\S/));
     IonInput,
     IonSpinner,
     LoadFailedComponent,
+    ModalFrameComponent,
+    NameFieldDirective,
     ReactiveFormsModule,
+    SerialFieldDirective,
     TranslatePipe,
   ],
 })

@@ -1,12 +1,8 @@
 import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Device } from '#platform/device';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
@@ -15,6 +11,7 @@ import { ScanService } from '#core/scan.service';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { BusyButtonComponent } from '#ui/busy-button.component';
+import { TitleFrameComponent } from '#ui/title-frame.component';
 import { CrowJoining } from './crow-joining.ts';
 import { HubJoining } from './hub-joining.ts';
 import { JoinDialogs } from './join-dialogs.ts';
@@ -27,7 +24,7 @@ import { TycoJoining } from './tyco-joining.ts';
   templateUrl: './invitation.page.html',
   styleUrl: './invitation.page.css',
   providers: [CrowJoining, HubJoining, JoinDialogs, Joining, TycoJoining],
-  imports: [BusyButtonComponent, IonButton, IonContent, IonHeader, IonIcon, IonInput, IonTitle, IonToolbar, ReactiveFormsModule, TranslatePipe],
+  imports: [BusyButtonComponent, IonButton, IonIcon, IonInput, ReactiveFormsModule, TitleFrameComponent, TranslatePipe],
 })
 export class InvitationPage {
   private readonly joining = inject(Joining);

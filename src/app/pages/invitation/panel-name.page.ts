@@ -6,12 +6,13 @@ import { ownModal } from '#core/modals';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { NameFieldDirective } from '#ui/name-field.directive';
 
 /** Asks under which name the user wants to see a panel, and answers with it. */
 @Component({
   selector: 'app-panel-name',
   templateUrl: './panel-name.page.html',
-  imports: [IonIcon, IonInput, ModalFrameComponent, ReactiveFormsModule, TranslatePipe],
+  imports: [IonIcon, IonInput, ModalFrameComponent, NameFieldDirective, ReactiveFormsModule, TranslatePipe],
 })
 export class PanelNamePage {
   readonly own = ownModal<string>();

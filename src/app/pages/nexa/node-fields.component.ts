@@ -5,6 +5,7 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { valueOf } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
+import { NameFieldDirective } from '#ui/name-field.directive';
 import type { NexaHome } from './nexa-home.ts';
 import { NO_ROOM } from './rooms.ts';
 
@@ -16,7 +17,7 @@ export const nodeForm = () => new FormGroup({ name: new FormControl('', { nonNul
   selector: 'app-node-fields',
   template: `
     <ng-container [formGroup]="form()">
-      <ion-input fill="outline" labelPlacement="floating" autocapitalize="sentences" formControlName="name" [label]="'DEVICE_NAME' | tp" />
+      <ion-input nameField formControlName="name" [label]="'DEVICE_NAME' | tp" />
       <ion-select
         fill="outline"
         interface="action-sheet"
@@ -35,7 +36,7 @@ export const nodeForm = () => new FormGroup({ name: new FormControl('', { nonNul
     </ng-container>
   `,
   host: { class: 'fields' },
-  imports: [IonInput, IonSelect, IonSelectOption, ReactiveFormsModule, TranslatePipe],
+  imports: [IonInput, IonSelect, IonSelectOption, NameFieldDirective, ReactiveFormsModule, TranslatePipe],
 })
 export class NodeFieldsComponent {
   private readonly tp = inject(TranslatePipe);

@@ -1,6 +1,5 @@
 import { Component, DestroyRef, ElementRef, afterNextRender, inject, input, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -11,6 +10,7 @@ import { fromEvent, merge } from 'rxjs';
 import { ownModal } from '#core/modals';
 import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
+import { CloseButtonComponent } from '#ui/close-button.component';
 import { LoadFailedComponent } from '#ui/load-failed.component';
 
 /** Milliseconds without a new picture, after which nobody may take the last one for what happens now. */
@@ -21,7 +21,7 @@ const PATIENCE = 5000;
   selector: 'app-live-view',
   templateUrl: './live-view.page.html',
   styleUrl: './live-view.page.css',
-  imports: [IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonSpinner, IonToolbar, LoadFailedComponent, TranslatePipe],
+  imports: [CloseButtonComponent, IonButtons, IonContent, IonHeader, IonIcon, IonSpinner, IonToolbar, LoadFailedComponent, TranslatePipe],
 })
 export class LiveViewPage {
   readonly own = ownModal();
