@@ -1,4 +1,4 @@
-import { choose, expect, openPage, pull, test, toast, type Clouds } from './journey.ts';
+import { choose, expect, openPage, pull, signIn, test, toast, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const CABIN = 'C4B1N0';
@@ -100,4 +100,22 @@ test('who opens a home that its vendor no longer has reads that, and comes to th
   await page.getByRole('button', { name: 'Retry' }).click();
   await toast(page, 'Home was deleted, or you may no longer use it.');
   await page.waitForURL('**/start-panel');
+});
+
+test('who opens a PowerManage panel that its server has deleted reads the same', async ({ page, clouds }) => {
+  await signIn(page);
+  for (const [system, serial] of [
+    ['Cabin', CABIN],
+    ['Workshop', '30C5F0'], // at an old server
+  ] as const) {
+    await page.locator('app-panel-card', { hasText: system }).getByRole('button').click();
+    await page.waitForURL('**/control');
+    await choose(page, 'Events');
+    await expect(page.locator('app-events li').first()).toBeVisible();
+    await clouds.change({ powermanage: { panels: { [serial]: null } } });
+    await choose(page, 'Troubles');
+    await toast(page, `${system} was deleted, or you may no longer use it.`);
+    await page.waitForURL('**/start-panel');
+  }
+  await expect(toast(page, 'Session expired', 1000)).rejects.toThrow();
 });

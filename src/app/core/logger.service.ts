@@ -121,12 +121,20 @@ export class LoggerService {
     if (isElsewhere)
       this.markTold(err); // it concerns nobody who looks at another home
     else if (panel.type === 'ajax') await this.explainHub(err);
-    else if ((err as HttpFailure | undefined)?.isSessionOver) {
+    else if ((err as HttpFailure | undefined)?.isPanelGone) {
+      await this.leavePanel(panel);
+      this.markTold(err);
+    } else if ((err as HttpFailure | undefined)?.isSessionOver) {
       if (panel.type === 'tyco') await this.sessionExpired(panel.tyco.uToken, panel.tyco.sToken);
       else await (await this.sessions()).crowTokenExpired();
       this.markTold(err);
     }
     return this.isTold(err);
+  }
+
+  /** Its cloud has deleted it, or doesn't let this person in any more. */
+  async leavePanel(panel: OpenPanel): Promise<void> {
+    await (await this.sessions()).leavePanel(panel);
   }
 
   private async explainHub(err: unknown): Promise<boolean> {

@@ -10,7 +10,7 @@ import { InvitationService, hasJoined } from './invitation.service.ts';
 import { Navigation } from './navigation.ts';
 import { Overlays } from './overlays.ts';
 import { isCrowId } from './panel-key.ts';
-import { SessionService } from './session.service.ts';
+import { SessionService, type OpenPanel } from './session.service.ts';
 import type { PanelType } from './stored-values.ts';
 import { TranslatePipe } from './translate.pipe.ts';
 
@@ -145,8 +145,18 @@ export class VendorSessions {
     await this.leave(`${this.tp.transform('REMOVED_FROM_HOME')} ${panel.name}`);
   }
 
-  private async leave(reason: string): Promise<void> {
-    this.overlays.showToast(reason, 2500);
+  /** Its cloud has deleted it, or doesn't let this person in any more. */
+  leavePanel({ type, id, name }: OpenPanel): Promise<void> {
+    return this.once(type, async () => {
+      const open = await this.session.openPanel();
+      if (open?.id !== id) return;
+      await this.session.leavePanel();
+      await this.leave(`${name} ${this.tp.transform('PANEL_GONE')}`, 5000, 'top');
+    });
+  }
+
+  private async leave(reason: string, duration = 2500, position?: 'top'): Promise<void> {
+    this.overlays.showToast(reason, duration, position);
     await this.overlays.closeModal();
     await this.navigation.toRoot('/start-panel');
   }

@@ -45,6 +45,9 @@ function given<Name extends string>(reply: unknown, ...names: Name[]): Record<Na
   return values;
 }
 
+/** What a PowerManage server says of a panel that it doesn't have, or not for this user. */
+export const UNKNOWN_PANEL = ['UnknownWebNameError', '"key":"panel_serial","value":"incorrect"'];
+
 /** Of a Crow account. Whatever else fails says nothing about the password. */
 export const isWrongPassword = (error: unknown): boolean => [400, 401].includes((error as { status?: number }).status ?? 0);
 

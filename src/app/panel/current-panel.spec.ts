@@ -32,6 +32,21 @@ it('is never another one than its pages were opened for', async () => {
   await expect(order()).rejects.toThrow('No panel is open');
 });
 
+it('people come to the list when the server of a PowerManage panel has deleted it, and read that once', async () => {
+  const toRoot = vi.fn(async () => true);
+  TestBed.configureTestingModule({ providers: [...frame(), { provide: Navigation, useValue: { toRoot } }] });
+  const current = TestBed.inject(CurrentPanel);
+  await TestBed.inject(SessionService).preparePanel(
+    { type: 'tyco', serial: '9A', url: 'pm.example.com', apiVersion: 9, uToken: 'U', sToken: 'S' },
+    'Cabin-tyco-9A',
+  );
+  await TestBed.inject(SessionService).enterPanel('Cabin-tyco-9A');
+  await current.read();
+  const gone = () => Object.assign(new HttpFailure('Refused with 420', 420), { isPanelGone: true });
+  expect(await Promise.all([current.failed(gone()), current.failed(gone())])).toEqual([true, true]);
+  expect([told().toasts, toRoot.mock.calls]).toEqual([['Cabin was deleted, or you may no longer use it.'], [['/start-panel']]]);
+});
+
 const refused = (status: number) => Promise.reject(new HttpFailure('Refused', status));
 it.each<[string, string, () => Promise<unknown>, boolean]>([
   ['was deleted', 'Home-crow-1', () => refused(404), true],

@@ -20,6 +20,8 @@ export class HttpFailure extends Error {
   declare readonly error?: unknown;
   /** The session has run out, and the vendor wants the user's password for another one. */
   declare isSessionOver?: boolean;
+  /** Its server has deleted the panel, or the user there. */
+  declare isPanelGone?: boolean;
 
   constructor(message: string, status?: number, error?: unknown) {
     super(message);

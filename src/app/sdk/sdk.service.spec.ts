@@ -130,6 +130,19 @@ describe.each(Object.keys(CASES))('the session at %s', name => {
   });
 });
 
+it.each<[string, object, Partial<HttpFailure>]>([
+  ['was deleted, or the user there', { extras: [{ key: 'panel_serial', value: 'incorrect' }] }, { isPanelGone: true }],
+  ['wants another code', { error: 'WrongUserCode' }, { isSessionOver: true }],
+])('tells when a PowerManage panel %s', async (_, reply, expected) => {
+  const { store, sdk } = start('a PowerManage panel');
+  await signIn(store);
+  renew = address => (address.includes('/panel/login') ? Promise.reject(new HttpFailure('Refused with 420', 420, reply)) : undefined);
+  for (let times = 0; times < 2; times++) {
+    const failure = await CASES['a PowerManage panel']!.call(sdk).catch((error: HttpFailure) => error);
+    expect({ ...(failure as HttpFailure) }).toEqual({ ...CASES['a PowerManage panel']!.refusal, ...expected });
+  }
+});
+
 it("never gives the user's token to a call in the name of a hub's owner", async () => {
   const { sdk, store } = start('a hub');
   await signIn(store);

@@ -45,6 +45,7 @@ export class SdkService extends VendorFacade {
       const renewed = await this.renew(vendor, params, failure);
       if (typeof renewed === 'string') {
         if (renewed === 'over') failure.isSessionOver = true;
+        if (renewed === 'gone') failure.isPanelGone = true;
         throw failure;
       }
       params = { ...params, ...renewed };

@@ -5,7 +5,7 @@ import { AccountService } from '#core/account.service';
 import { mentions } from '#core/failure-text';
 import { InvitationService, isMember } from '#core/invitation.service';
 import { VendorSignIn, type SignedIn } from '#core/vendor-sign-in.service';
-import { VendorTokens } from '#core/vendor-tokens';
+import { UNKNOWN_PANEL, VendorTokens } from '#core/vendor-tokens';
 
 /** What a call was sent with. Which members it has depends on the vendor. */
 export interface Sent {
@@ -20,8 +20,8 @@ export interface Sent {
 
 type Tokens = Pick<Sent, 'token' | 'uToken' | 'sToken'>;
 
-/** "over": the vendor wants the user's password. "useless": the token is new, so something else is wrong. */
-export type Renewal = Tokens | 'over' | 'useless';
+/** "over": the vendor wants the user's password. "gone": the panel isn't there any more. "useless": the token is new, so something else is wrong. */
+export type Renewal = Tokens | 'over' | 'gone' | 'useless';
 
 /** Milliseconds. */
 const FRESH = 60_000;
@@ -94,10 +94,10 @@ export class VendorRenewal {
       if (!code) return 'over';
       const token = String(user.uToken);
       const session = await this.tokens.panel(server, token, String(panelSerial), code).catch(refusal => {
-        if (isRefusal(refusal)) return undefined;
-        throw refusal;
+        if (!isRefusal(refusal)) throw refusal;
+        return mentions(refusal, ...UNKNOWN_PANEL) ? ('gone' as const) : ('over' as const);
       });
-      if (!session) return 'over';
+      if (session === 'gone' || session === 'over') return session;
       // People may have gone on to another home: with this session they would see and arm the wrong one.
       if (isOpen) await this.store.writeWhile({ macAndName: stored.macAndName }, { userToken: token, sessionToken: session });
       return { uToken: token, sToken: session };
@@ -123,7 +123,7 @@ export class VendorRenewal {
   private once(cloud: string, refused: unknown, renew: () => Promise<Renewal>): Promise<Renewal> {
     const last = this.last.get(cloud);
     if (last && Date.now() - last.time < FRESH) {
-      if (last.result === 'over' && last.refused === refused) return Promise.resolve('over');
+      if ((last.result === 'over' || last.result === 'gone') && last.refused === refused) return Promise.resolve(last.result);
       if (typeof last.result === 'object' && refused && Object.values(last.result).includes(refused)) return Promise.resolve('useless');
     }
     const running =

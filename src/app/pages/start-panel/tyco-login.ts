@@ -8,7 +8,7 @@ import type { NewPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { VendorModals } from '#core/vendor-modals';
-import { VendorTokens } from '#core/vendor-tokens';
+import { UNKNOWN_PANEL, VendorTokens } from '#core/vendor-tokens';
 import type { TycoEntry } from './panel-list-entry.ts';
 import { VendorAccess } from './vendor-access.ts';
 
@@ -19,7 +19,7 @@ const WORDS: readonly (readonly [words: string[], meaning: Meaning])[] = [
   [['WrongUserToken', 'SessionTokenNotFound'], 'session over'],
   [['WrongUserCode'], 'wrong code'],
   [['LoginTemporaryBlocked', 'LimitReached'], 'LOGIN_TEMP_BLOCKED'],
-  [['UnknownWebNameError', '"key":"panel_serial","value":"incorrect"'], 'PANEL_NOT_FOUND'],
+  [UNKNOWN_PANEL, 'PANEL_NOT_FOUND'],
   [['"key":"user_code","value":"minLength:4"'], 'short code'],
   [['ErrorAccountNotVerified'], 'not verified'],
 ];
