@@ -3,8 +3,9 @@ import type { HttpFailure } from '#platform/http-request';
 import { AppLog } from './app-log.ts';
 import { isOffline } from './failure-text.ts';
 import type { Message } from './markup.ts';
-import { Overlays, type ToastColor } from './overlays.ts';
+import { Overlays } from './overlays.ts';
 import { SessionService, type OpenPanel } from './session.service.ts';
+import type { ToastColor } from './toasts.ts';
 import { TranslatePipe } from './translate.pipe.ts';
 import type { TextKey } from './translate.service.ts';
 import type { VendorSessions } from './vendor-sessions.ts';
@@ -143,7 +144,7 @@ export class LoggerService {
     return isTold;
   }
 
-  /** Returns to the list of systems when the back office ends the contract of the open one. */
+  /** Returns to the list of systems when the back office ends the contract of the open one, or the user is removed from it. */
   async watchSystem(serial: string): Promise<void> {
     (await this.sessions()).watchSystem(serial);
   }

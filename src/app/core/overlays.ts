@@ -1,22 +1,12 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import type { AlertButton, AlertInput } from '@ionic/core';
-import { Announcer } from './announcer.ts';
 import { markup, type Message } from './markup.ts';
 import { MissingScripts } from './missing-scripts.ts';
 import { ENDED, Modals } from './modals.ts';
 import { redact } from './redact.ts';
-import { neighbourOf } from './toast-place.ts';
+import { Toasts } from './toasts.ts';
 import { TranslatePipe } from './translate.pipe.ts';
 import type { TextKey } from './translate.service.ts';
-
-export type ToastColor = 'alwaysDark' | 'success' | 'warning' | 'danger';
-
-interface Waiting {
-  message: Message;
-  duration: number;
-  position: 'top' | 'bottom';
-  color: ToastColor;
-}
 
 /** Codes are masked, and typed on the number keys. */
 interface Field {
@@ -59,10 +49,10 @@ interface Alert {
 /** Toasts, the loading overlay and questions. The framework's parts for them are loaded when they are first needed. */
 @Injectable({ providedIn: 'root' })
 export class Overlays {
-  private readonly announcer = inject(Announcer);
   private readonly injector = inject(Injector);
   private readonly modals = inject(Modals);
   private readonly scripts = inject(MissingScripts);
+  private readonly toasts = inject(Toasts);
   private readonly tp = inject(TranslatePipe);
 
   /**
@@ -80,49 +70,12 @@ export class Overlays {
     ]);
   }
 
-  private readonly waiting: Waiting[] = [];
-  private isShowing = false;
-  private lastText = '';
-
-  /** One at a time, in the order asked for. A text that equals the last one accepted is dropped until a toast has gone. */
-  showToast(message: Message, duration = 1000, position: 'top' | 'bottom' = 'bottom', color: ToastColor = 'alwaysDark'): void {
-    const text = markup(message);
-    if (text === this.lastText) return;
-    this.lastText = text;
-    this.waiting.push({ message, duration, position, color });
-    if (!this.isShowing) void this.showNext();
+  showToast(...toast: Parameters<Toasts['show']>): void {
+    this.toasts.show(...toast);
   }
 
-  /** Something has happened at home. It stays until it is read, and who listens hears it at once, even while its toast has to wait for others. */
   showNews(text: string): void {
-    if (this.isShowing) this.announcer.say(text, true);
-    this.showToast(text, Math.min(2000 + 50 * text.length, 12_000), 'top');
-  }
-
-  private async showNext(): Promise<void> {
-    const next = this.waiting.shift();
-    this.isShowing = !!next;
-    if (!next) return;
-    try {
-      const { ToastController } = await import('@ionic/angular/toast-controller');
-      const toast = await this.injector.get(ToastController).create({
-        message: markup(next.message),
-        duration: next.duration,
-        position: next.position,
-        color: next.color,
-        mode: 'ios',
-        cssClass: 'toastTextCenter',
-      });
-      const neighbour = neighbourOf(toast, next.position);
-      if (neighbour) toast.positionAnchor = neighbour;
-      await toast.present();
-      await toast.onDidDismiss();
-    } catch (error) {
-      this.scripts.notice(error);
-      console.error('A message was not shown', redact(error));
-    }
-    this.lastText = '';
-    void this.showNext();
+    this.toasts.showNews(text);
   }
 
   private loading: Promise<HTMLIonLoadingElement | undefined> = Promise.resolve(undefined);

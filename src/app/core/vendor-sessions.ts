@@ -41,7 +41,10 @@ const HUB_WORDS: readonly Meaning[] = [
   [['requests per minute', 'exceeded'], 'REQUESTS_EXCEEDED', 4000],
 ];
 
-/** How the sessions at the vendors' clouds end, when nothing renews them. Each ends once, however many calls notice it. */
+/**
+ * What ends the work with an open panel, and leads to the list of systems: its vendor's session, when nothing renews that, or the back
+ * office, which is watched. Each session ends once, however many calls notice it.
+ */
 @Injectable({ providedIn: 'root' })
 export class VendorSessions {
   private readonly account = inject(AccountService);
@@ -117,6 +120,7 @@ export class VendorSessions {
     });
   }
 
+  /** From now on instead of the one before. */
   watchSystem(serial: string): void {
     this.systemUnsub();
     this.watched = serial;
@@ -161,7 +165,7 @@ export class VendorSessions {
     await this.navigation.toRoot('/start-panel');
   }
 
-  /** With a serial: unless another system is watched by now. */
+  /** Ends the watch; with a serial, unless another system is watched by now. */
   systemUnsub(serial = this.watched): void {
     if (serial === this.watched) this.systemSubscribe?.unsubscribe();
   }
