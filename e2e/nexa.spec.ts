@@ -113,6 +113,36 @@ test('cards follow the home, on every phone, also after a gap', async ({ page, b
   await other.context().close();
 });
 
+test('what the cloud tells oddly takes away neither a device nor its window', async ({ page, clouds }) => {
+  const odd = (match: string, body: unknown) => clouds.fail({ service: 'nexa', match, status: 200, body });
+  const gone = { hideInApp: 'false', roomId: 'gone' };
+  const plug = { id: 7, ...gone, capabilities: [null, 'switchBinary'], lastEvents: { switchBinary: { value: 'true' } } };
+  const lamp = {
+    id: 8,
+    ...gone,
+    capabilities: ['switchBinary', 'switchLevel', 'color'],
+    lastEvents: { switchBinary: null, switchLevel: { value: {} }, color: { value: 7 } },
+  };
+  await odd('/bridges', [{ id: 'NX-50112' }]);
+  await odd('/v1/rooms', [null, { id: 3 }]);
+  await odd('/v1/nodes', [null, plug, lamp]);
+  await openPage(page, 'Flat', 'NEXA');
+  await expect(page.getByText("Some entries can't be shown")).toBeVisible();
+  await expect(room(page, 'Room 3')).toBeVisible();
+  await room(page, 'All device').click();
+  await expect(tile(page, 'Device ID: 7')).toContainText('On');
+  await expect(tile(page, 'Device ID: 8')).toContainText('Unknown');
+  await tile(page, 'Device ID: 8').click();
+  await expect(modal(page).getByText('Adjust color')).toBeVisible();
+  await close(page);
+  await menu(page, 'System informations');
+  await expect(modal(page)).toContainText(/Version\s*Unknown/);
+  await close(page);
+  await menu(page, 'Device Management');
+  await modal(page).getByText('Device ID: 7').click();
+  await expect(modal(page).getByLabel('Device name')).toHaveValue('Device ID: 7');
+});
+
 test('a lamp is dimmed and coloured; what it refuses goes back', async ({ page, clouds }) => {
   await openHome(page);
   await tile(page, 'Floor lamp').click();

@@ -5,7 +5,7 @@ import type { Gathered } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
 import { crowPicture, hubPicture } from '#ui/device-pictures';
-import { withName } from './crow-names.ts';
+import { withName } from './part-names.ts';
 import { CurrentPanel } from './current-panel.ts';
 import { CrowEventCodes } from './events/crow-events.ts';
 import type { AjaxDevice } from './hub-records.ts';

@@ -17,7 +17,7 @@ const REST = 500;
     @if (slider()) {
       <ion-range labelPlacement="stacked" [min]="min()" [max]="max()" [attr.aria-label]="label()" (ionInput)="slide($event.detail.value)">
         <div slot="label">
-          <span>{{ label() }}</span> <b>{{ text() }}{{ unit() }}</b>
+          <span>{{ label() }}</span> <b>{{ text() || '?' }}{{ unit() }}</b>
         </div>
         <span slot="start">{{ min() }}{{ unit() }}</span>
         <span slot="end">{{ max() }}{{ unit() }}</span>

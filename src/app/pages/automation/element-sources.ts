@@ -4,7 +4,7 @@ import { Gathered } from '#core/load';
 import type { OpenPanel } from '#core/session.service';
 import type { PanelType } from '#core/stored-values';
 import type { TranslatePipe } from '#core/translate.pipe';
-import { withName } from '#panel/crow-names';
+import { withName } from '#panel/part-names';
 import { AjaxGroups, AjaxHub } from '#panel/hub-records';
 import type { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import type { OpenHub } from '#panel/open-hub';

@@ -80,8 +80,10 @@ export class AddDevicePage implements OnInit {
     });
   }
 
-  protected readonly placeOf = ({ roomId }: NexaNode): string =>
-    valueOf(this.home().rooms)?.find(({ id }) => id === roomId)?.name ?? this.tp.transform('WITHOUT_ROOM');
+  protected aboutOf({ roomId, type }: NexaNode): string {
+    const room = valueOf(this.home().rooms)?.find(({ id }) => id === roomId)?.name;
+    return [room ?? this.tp.transform('WITHOUT_ROOM'), type === 'Dummy' ? this.tp.transform('VIRTUAL') : type].filter(Boolean).join(' · ');
+  }
 
   protected async edit(node: NexaNode): Promise<void> {
     const { EditNodePage } = await import('./edit-node.page.ts');

@@ -6,13 +6,13 @@ import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { MapComponent, type MapMarker } from '#ui/map/map.component';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
-import type { NexaBridge } from './nexa-records.ts';
+import { bridgeNameOf, type NexaBridge } from './nexa-records.ts';
 
 /** What the cloud tells of a bridge, and where it stands. */
 @Component({
   selector: 'app-bridge-info',
   template: `
-    <app-modal-frame [heading]="bridge().name + ' (' + bridge().id + ')'">
+    <app-modal-frame [heading]="nameOf(bridge())">
       @if (marker(); as marker) {
         <div class="photo"><app-map [center]="marker" [zoom]="13" [markers]="[marker]" /></div>
       }
@@ -22,7 +22,7 @@ import type { NexaBridge } from './nexa-records.ts';
           @for (fact of facts(); track fact.label) {
             <div>
               <dt>{{ fact.label }}</dt>
-              <dd>{{ fact.text }}</dd>
+              <dd>{{ fact.text || ('UNKNOWN' | tp) }}</dd>
             </div>
           }
           @for (status of statuses(); track status.label) {
@@ -50,6 +50,7 @@ export class BridgeInfoPage {
   private readonly tp = inject(TranslatePipe);
 
   readonly bridge = input.required<NexaBridge>();
+  protected readonly nameOf = bridgeNameOf;
 
   protected readonly marker = computed<MapMarker | undefined>(() => {
     const { name, info } = this.bridge();

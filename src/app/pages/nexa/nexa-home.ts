@@ -7,7 +7,9 @@ import { leavesDoubt } from '#core/failure-text';
 import { Gathered, load, part, type Load, type Shown, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import type { SystemRecord } from '#core/records';
+import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
+import { withName } from '#panel/part-names';
 import { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
 import { NexaAccounts, type Access } from './nexa-accounts.ts';
@@ -39,6 +41,7 @@ export class NexaHome {
   private readonly nexa = inject(NexaService);
   private readonly store = inject(Store);
   private readonly stream = inject(NexaStream);
+  private readonly tp = inject(TranslatePipe);
 
   private readonly onError = (error: unknown) => void this.logger.handleError(error);
   /** Grows with each choice of an account or a bridge: what was begun for the one before ends. */
@@ -66,7 +69,7 @@ export class NexaHome {
   private readonly roomReading: Load<OfBridge<{ rooms: readonly NexaRoom[] }>> = load(
     async () => {
       const { place } = this;
-      return (await this.nexa.getRooms(place)).map(rooms => ({ bridgeId: place.bridgeId, rooms }));
+      return (await this.nexa.getRooms(place)).map(rooms => ({ bridgeId: place.bridgeId, rooms: rooms.map(withName('ROOM', this.tp)) }));
     },
     { onError: this.onError, afterNews: 'stays' },
   );
@@ -214,7 +217,8 @@ export class NexaHome {
 
   private async readNodes(place: BridgePlace): Promise<Gathered<Devices>> {
     try {
-      return (await this.nexa.getNodes(place)).map(nodes => ({ nodes }));
+      const nameOf = ({ name, id }: NexaNode) => name || `${this.tp.transform('DEVICE')} ID: ${id}`;
+      return (await this.nexa.getNodes(place)).map(nodes => ({ nodes: nodes.map(node => ({ ...node, name: nameOf(node) })) }));
     } catch (error) {
       this.onError(error);
       return new Gathered<Devices>({ problem: isBridgeAway(error) ? 'CLOUD_NOT_CONNECTED' : 'FAILED_CONNECT' });

@@ -3,6 +3,12 @@ import { anyText, flag, maybe, number, text } from '#core/list-of';
 
 // What the Nexa cloud tells, as far as the app reads it.
 
+/** What isn't a text is left out. */
+const texts = z.pipe(
+  z.catch(z.array(z.unknown()), []),
+  z.transform((list: unknown[]) => list.filter(one => typeof one === 'string')),
+);
+
 export const NexaBridge = z.looseObject({
   id: anyText,
   name: z.catch(anyText, ''),
@@ -21,6 +27,8 @@ export const NexaBridge = z.looseObject({
   ),
 });
 export type NexaBridge = z.infer<typeof NexaBridge>;
+/** Like "Home (NX-20417)". */
+export const bridgeNameOf = ({ name, id }: NexaBridge): string => (name ? `${name} (${id})` : id);
 
 export const NexaRoom = z.looseObject({
   id: anyText,
@@ -34,7 +42,7 @@ export const NexaRoom = z.looseObject({
 export type NexaRoom = z.infer<typeof NexaRoom>;
 
 /** A picture that any room may have. */
-export const NexaRoomPicture = z.looseObject({ name: z.string(), image: z.string() });
+export const NexaRoomPicture = z.looseObject({ name: z.string(), image: z.string().check(z.minLength(1)) });
 export type NexaRoomPicture = z.infer<typeof NexaRoomPicture>;
 
 /** A device of a bridge. */
@@ -46,8 +54,8 @@ export const NexaNode = z.looseObject({
   /** Empty or "0": in no room. */
   roomId: text,
   hideInApp: flag,
-  tags: z.catch(z.array(z.string()), []),
-  capabilities: z.catch(z.array(z.string()), []),
+  tags: texts,
+  capabilities: texts,
   /** What it reported last, by capability. */
   lastEvents: z.catch(z.record(z.string(), maybe(z.looseObject({ value: z.optional(z.unknown()), time: maybe(z.union([z.string(), z.number()])) }))), {}),
 });

@@ -1,3 +1,4 @@
+import { flag, number } from '#core/list-of';
 import type { TextKey } from '#core/translate.service';
 import type { IconName } from '#ui/icons';
 import type { NexaNode } from './nexa-records.ts';
@@ -50,19 +51,13 @@ export const has = ({ capabilities }: NexaNode, capability: string): boolean => 
 
 /** The last report of a capability that the device really has. */
 const reportOf = (node: NexaNode, capability: string) => (has(node, capability) ? node.lastEvents[capability] : undefined);
-const numberOf = (node: NexaNode, capability: string): number | undefined => {
-  const value = reportOf(node, capability)?.value;
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
-};
+const numberOf = (node: NexaNode, capability: string): number | undefined => number.parse(reportOf(node, capability)?.value);
 export const levelOf = (node: NexaNode): number | undefined => {
   const level = numberOf(node, 'switchLevel');
   return level === undefined ? undefined : Math.trunc(Number((100 * level).toFixed(6))); // 0.57 is 57, not 56.99…
 };
 /** True, false, or nothing that says either. */
-export const flagOf = (node: NexaNode, capability: string): boolean | undefined => {
-  const value = reportOf(node, capability)?.value;
-  return typeof value === 'boolean' ? value : undefined;
-};
+export const flagOf = (node: NexaNode, capability: string): boolean | undefined => flag.parse(reportOf(node, capability)?.value);
 export const colorOf = (node: NexaNode): string | undefined => {
   const value = reportOf(node, 'color')?.value;
   return typeof value === 'string' && value ? value : undefined;

@@ -15,7 +15,9 @@ export interface Section {
   isEmpty: boolean;
 }
 
-export const roomOf = ({ roomId }: NexaNode): string => (!roomId || roomId === '0' ? NO_ROOM : roomId);
+/** Of `rooms`, if these are known: a device whose room isn't among them has none, or nobody would find it. */
+export const roomOf = ({ roomId }: NexaNode, rooms?: readonly NexaRoom[]): string =>
+  !roomId || roomId === '0' || rooms?.every(({ id }) => id !== roomId) ? NO_ROOM : roomId;
 
 /** What is selected: the last choice, if that room is still there, else the first room. */
 export function selectedRoom(chosen: string | null | undefined, rooms: readonly NexaRoom[]): string {
@@ -26,7 +28,7 @@ export function selectedRoom(chosen: string | null | undefined, rooms: readonly 
 /** The devices to show, by room. */
 export function sectionsOf(selected: string, rooms: readonly NexaRoom[], nodes: readonly NexaNode[]): Section[] {
   const section = (id: string, name?: string): Section => {
-    const own = nodes.filter(node => roomOf(node) === id);
+    const own = nodes.filter(node => roomOf(node, rooms) === id);
     // Sensors of this kind stand only with the devices that have no room.
     const shown = own.filter(({ hideInApp, type }) => hideInApp === false && (type !== 'Hideki' || selected === NO_ROOM));
     return { id, ...(name !== undefined && { name }), nodes: shown, isEmpty: !own.length };

@@ -19,7 +19,7 @@ import { oneAtATime } from '#core/one-at-a-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import { WidgetRequest, type GivenByWidget } from '#core/widget-request';
 import { within } from '#core/within';
-import { withName } from '#panel/crow-names';
+import { withName } from '#panel/part-names';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { CloseButtonComponent } from '#ui/close-button.component';

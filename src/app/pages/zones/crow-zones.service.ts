@@ -4,7 +4,7 @@ import { type Gathered } from '#core/load';
 import { anyNumber, listOf, text } from '#core/list-of';
 import type { OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
-import { withName } from '#panel/crow-names';
+import { withName } from '#panel/part-names';
 import { SdkService } from '#sdk/sdk.service';
 import { CrowZone } from './crow-zone.ts';
 

@@ -7,7 +7,7 @@ import { Gathered, load } from '#core/load';
 import { Modals } from '#core/modals';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
-import { withZoneName } from '#panel/crow-names';
+import { withZoneName } from '#panel/part-names';
 import { SdkService } from '#sdk/sdk.service';
 import { DottedPipe } from '#ui/dotted.pipe';
 import type { PictureViewItem } from '#ui/picture-view.page';

@@ -3,7 +3,7 @@ import * as z from 'zod/mini';
 import { flag, listOf, maybe, number, anyNumber, text } from '#core/list-of';
 import { Gathered, load } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
-import { withName } from '#panel/crow-names';
+import { withName } from '#panel/part-names';
 import { SdkService } from '#sdk/sdk.service';
 import { ControlContext } from '../control-context.ts';
 
