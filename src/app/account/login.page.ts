@@ -14,7 +14,7 @@ import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { AppLog } from '#core/app-log';
 import { AuthService } from '#core/auth.service';
-import { isOffline, meaningOf, type Meaning } from '#core/failure-text';
+import { isOffline, meaningOf, type Meanings } from '#core/failure-text';
 import { fetchAhead } from '#core/fetch-ahead';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
@@ -51,7 +51,7 @@ const FOLLOWING = [
 const PATIENCE = 10_000;
 
 /** Only what the backend refused says something about the password: a part of the app may be missing, too. */
-const FAILURES: [...Meaning[], Meaning] = [
+const FAILURES: Meanings = [
   [['auth/too-many-requests'], 'LOGIN_TEMP_BLOCKED_RESET_PW', 6000],
   [['auth/internal-error'], 'SOMETHING_WRONG', 3000],
   [['auth/'], 'INVALID_EMAIL_OR_PW', 2000],

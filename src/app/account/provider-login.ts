@@ -3,7 +3,6 @@ import type { BackendUser } from '#platform/backend-auth';
 import { Store } from '#platform/store';
 import { AppleIdentity } from '#core/apple-identity';
 import { AuthService } from '#core/auth.service';
-import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { LoginProvider } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -67,10 +66,7 @@ export class ProviderLogin {
     }
   }
 
-  private tell(error: unknown): undefined {
-    void this.logger.handleError(error);
-    this.logger.say(isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG', 3000, 'top');
-  }
+  private readonly tell = (error: unknown) => this.logger.tell(error, 'SOMETHING_WRONG', 3000, 'top');
 
   /** True when this address can't sign in with the provider. The user has been told then. */
   async checkExistingEmail(address: string, triedProvider: LoginProvider): Promise<boolean> {

@@ -1,19 +1,19 @@
 import { Injectable, inject } from '@angular/core';
 import { carryOutOnce } from '#core/carry-out-once';
-import type { Meaning } from '#core/failure-text';
+import type { Meanings } from '#core/failure-text';
 import { InvitationService, type InteractiveUser } from '#core/invitation.service';
 import type { Server } from '#core/vendor-sign-in.service';
 import { VendorTokens } from '#core/vendor-tokens';
 import { SdkService } from '#sdk/sdk.service';
 
 /** Why a server sends no code for a new password. */
-export const RESET_WORDS: readonly [...Meaning[], Meaning] = [
+export const RESET_WORDS: Meanings = [
   [['UserIsSuspended'], 'USER_IS_SUSPENDED', 2000],
   [['UserTemporaryBlocked'], 'LOGIN_TEMP_BLOCKED', 2000],
   [[], 'SOMETHING_WRONG', 2000],
 ];
 /** Why it doesn't take the code, or the new password. */
-export const NEW_PASSWORD_WORDS: readonly [...Meaning[], Meaning] = [
+export const NEW_PASSWORD_WORDS: Meanings = [
   [['minLength:8'], 'PW_REQUIREMENTS_2', 6000],
   [['reset_password_code', 'incorrect'], 'INCORRECT_ACCESS_CODE', 3000],
   [['BadRequestParams', 'new_password'], 'PW_REQUIREMENTS_2', 6000],

@@ -4,7 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { meaningOf, type Meaning } from '#core/failure-text';
+import type { Meanings } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
@@ -24,7 +24,7 @@ type View = 'checking' | 'unchecked' | 'not-found' | 'suspended' | 'sign-in' | '
 
 const VIEWS = { verified: 'sign-in', registered: 'set-password', suspended: 'suspended' } as const;
 
-const OTHER_WORDS: readonly [Meaning] = [[[], 'SOMETHING_WRONG', 2000]];
+const OTHER_WORDS: Meanings = [[[], 'SOMETHING_WRONG', 2000]];
 
 /** Signs in to a PowerManage server. Each server has accounts of its own, which belong to the e-mail address. */
 @Component({
@@ -159,9 +159,8 @@ export class TycoAuthComponent implements OnInit {
     void this.logger.addLogItem(title, { ...more, email: this.email(), sU: this.sU(), sV: this.sV() }, type);
   }
 
-  private tell(title: string, error: unknown, words: readonly [...Meaning[], Meaning]): void {
+  private tell(title: string, error: unknown, words: Meanings): void {
     this.log(title, { error }, 'error');
-    const { text, duration } = meaningOf(error, words);
-    this.logger.say(text, duration);
+    this.logger.explain(error, words);
   }
 }

@@ -31,12 +31,14 @@ export const isUnreachable = (failure: unknown): boolean => leavesDoubt(failure)
 
 /** What a vendor's words mean to people, and how long it takes to read it. */
 export type Meaning = readonly [words: readonly string[], text: TextKey, duration: number];
+/** The last one fits whatever else went wrong. */
+export type Meanings = readonly [...Meaning[], Meaning];
 
 /**
- * The first row whose words all occur in the failure. The last row has none: it fits whatever else went wrong, but a missing
- * connection, which people can do something about.
+ * The first row whose words all occur in the failure. A missing connection has its own words: people can do
+ * something about it.
  */
-export function meaningOf(failure: unknown, rows: readonly [...Meaning[], Meaning]): { text: TextKey; duration: number } {
+export function meaningOf(failure: unknown, rows: Meanings): { text: TextKey; duration: number } {
   if (isOffline(failure)) return { text: 'FAILED_CONNECT', duration: 3000 };
   const content = failureText(failure);
   const [, text, duration] = rows.find(([words]) => words.every(word => content.includes(word))) ?? rows.at(-1)!;

@@ -1,7 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import type { HttpFailure } from '#platform/http-request';
 import { AppLog } from './app-log.ts';
-import { isOffline } from './failure-text.ts';
+import { isOffline, meaningOf, type Meanings } from './failure-text.ts';
 import type { Message } from './markup.ts';
 import { Overlays } from './overlays.ts';
 import { SessionService, type OpenPanel } from './session.service.ts';
@@ -66,12 +66,18 @@ export class LoggerService {
    * For whoever gets the failure of something that people wanted: says it, in these words or in general, and then whether it was
    * only the connection. Silent when they know of this failure already, because its reason was told where it was noticed.
    */
-  tell(err: unknown, text: TextKey = 'SOMETHING_WRONG', duration = 2000, position?: 'top' | 'bottom'): void {
+  tell(err: unknown, text: TextKey = 'SOMETHING_WRONG', duration = 2000, position?: 'top' | 'bottom'): undefined {
     void this.handleError(err);
     if (this.isTold(err)) return;
     this.markTold(err);
     if (text === 'SOMETHING_WRONG' && isOffline(err)) this.showToast(this.tp.transform('FAILED_CONNECT'), Math.max(duration, 3000), position);
     else this.showToast(this.tp.transform(text), duration, position);
+  }
+
+  /** Tells it in the first of these words that fit. */
+  explain(err: unknown, words: Meanings, position?: 'top' | 'bottom'): undefined {
+    const { text, duration } = meaningOf(err, words);
+    this.tell(err, text, duration, position);
   }
 
   isTold(err: unknown): boolean {

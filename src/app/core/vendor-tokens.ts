@@ -1,6 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { SETTINGS } from '#platform/settings';
-import type { Meaning } from './failure-text.ts';
+import type { Meanings } from './failure-text.ts';
 import type { Server } from './vendor-sign-in.service.ts';
 
 /** Signing in at the vendors' clouds. What they refuse rejects; so does a reply without a token. */
@@ -52,7 +52,7 @@ export const UNKNOWN_PANEL = ['UnknownWebNameError', '"key":"panel_serial","valu
 export const isWrongPassword = (error: unknown): boolean => [400, 401].includes((error as { status?: number }).status ?? 0);
 
 /** Why a PowerManage server lets somebody not in. */
-export const TYCO_SIGN_IN_WORDS: readonly [...Meaning[], Meaning] = [
+export const TYCO_SIGN_IN_WORDS: Meanings = [
   [['WrongCombination'], 'INVALID_TYCO_PASSWORD', 2000],
   [['wrong_combination'], 'INVALID_TYCO_PASSWORD', 2000],
   [['UserIsSuspended'], 'USER_IS_SUSPENDED', 2000],

@@ -5,7 +5,7 @@ import { AccountService } from '#core/account.service';
 import { AppLog } from '#core/app-log';
 import { AuthService } from '#core/auth.service';
 import { EncryptionService } from '#core/encryption.service';
-import { isOffline, meaningOf, mentions, type Meaning } from '#core/failure-text';
+import { isOffline, mentions, type Meanings } from '#core/failure-text';
 import { FirebaseService } from '#core/firebase.service';
 import { InvitationService } from '#core/invitation.service';
 import { load } from '#core/load';
@@ -23,7 +23,7 @@ import type { OlderAccount } from './records.ts';
 /** What the person has to do at the PowerManage server. `code` sets a first or another password. */
 type AtServer = 'sign-in' | 'code' | 'suspended';
 
-const UNKNOWN_WORDS: readonly [...Meaning[], Meaning] = [
+const UNKNOWN_WORDS: Meanings = [
   [['USER_NOT_FOUND'], 'NRV1_USER_NOT_FOUND', 2000],
   [['DISTRIBUTOR_NOT_FOUND'], 'NO_DISTRIBUTOR_NAME', 4000],
   [['DISTRIBUTOR_HAS_NO_ADDRESS'], 'NO_DISTRIBUTOR_NAME', 4000],
@@ -253,10 +253,8 @@ export class Migration {
     void this.logger.addLogItem(title, { ...more, sU: this.server.url, sV: this.server.apiVersion }, type);
   }
 
-  private fail(title: string, error: unknown, words: readonly [...Meaning[], Meaning], type: 'info' | 'error' = 'error'): void {
-    void this.logger.handleError(error);
+  private fail(title: string, error: unknown, words: Meanings, type: 'info' | 'error' = 'error'): void {
     this.log(title, { error, email: this.email() }, type);
-    const { text, duration } = meaningOf(error, words);
-    this.logger.say(text, duration);
+    this.logger.explain(error, words);
   }
 }

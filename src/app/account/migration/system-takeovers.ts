@@ -104,12 +104,15 @@ export class SystemTakeovers {
     if (outcome.result === 'done') {
       this.done.add(panelId);
       this.mark(system, undefined);
-      this.say(5000, [
-        { text: panelId, bold: true },
-        { text: ` ${this.tp.transform('SYS_MIGRATION_SUCC')}`, break: true },
-        { text: `${this.tp.transform('YOUR_USER_CODE_IS')}: ` },
-        { text: userCode, bold: true },
-      ]);
+      this.logger.showToast(
+        [
+          { text: panelId, bold: true },
+          { text: ` ${this.tp.transform('SYS_MIGRATION_SUCC')}`, break: true },
+          { text: `${this.tp.transform('YOUR_USER_CODE_IS')}: ` },
+          { text: userCode, bold: true },
+        ],
+        5000,
+      );
     } else if (outcome.result === 'exists') {
       this.existing.add(panelId);
       this.mark(system, undefined);
@@ -118,10 +121,10 @@ export class SystemTakeovers {
     } else if ('text' in outcome) {
       if (outcome.codes) this.mark(system, outcome.codes);
       else this.leftOut.set(system, outcome.text);
-      if (outcome.result === 'failed') this.say(2500, `${panelId} ${this.tp.transform(outcome.text)}`);
+      if (outcome.result === 'failed') this.logger.showToast(`${panelId} ${this.tp.transform(outcome.text)}`, 2500);
       else if (await this.askForOtherCode(system)) {
         this.log('5_STEP_MIGRATION_CF_2_CONFIG_RETRY', { info2: 'User entered a new master user code' });
-        this.say(3000, `${this.tp.transform('RETRY_DIFF_CODE')} (${this.tp.transform('SYSTEM')}: ${panelId})`);
+        this.logger.showToast(`${this.tp.transform('RETRY_DIFF_CODE')} (${this.tp.transform('SYSTEM')}: ${panelId})`, 3000);
         return true;
       }
     }
@@ -150,7 +153,7 @@ export class SystemTakeovers {
     }
     if (ids.length) {
       this.log(ids.length > 1 ? `MIGRATION_SYSTEMS_EXISTS:${ids.join(',')}` : '5_STEP_MIGRATION_SYSTEM_EXIST', { info: ids });
-      this.say(2500, `${this.tp.transform(ids.length > 1 ? 'SYSTEMS_ALREADY_EXISTS' : 'SYSTEM_ALREADY_EXISTS')}: ${ids.join(', ')}`);
+      this.logger.showToast(`${this.tp.transform(ids.length > 1 ? 'SYSTEMS_ALREADY_EXISTS' : 'SYSTEM_ALREADY_EXISTS')}: ${ids.join(', ')}`, 2500);
     }
     if (this.leftOut.size) void this.nameLeftOut();
   }
@@ -204,9 +207,5 @@ export class SystemTakeovers {
 
   private log(title: string, more: object): void {
     void this.logger.addLogItem(title, more);
-  }
-
-  private say(duration: number, message: Message): void {
-    this.logger.showToast(message, duration);
   }
 }

@@ -3,7 +3,7 @@ import { isRefused } from '#platform/documents';
 import { HttpFailure } from '#platform/http';
 import { AuthService } from '#core/auth.service';
 import { carryOutOnce } from '#core/carry-out-once';
-import { meaningOf, mentions, type Meaning } from '#core/failure-text';
+import { meaningOf, mentions, type Meanings } from '#core/failure-text';
 import { FirebaseService } from '#core/firebase.service';
 import { InvitationService, newestOf } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
@@ -23,7 +23,7 @@ export type Outcome =
   | { result: 'failed' | 'code-taken'; text: TextKey; codes?: Codes };
 
 /** Why a server leaves a panel as it is. */
-const WORDS: readonly [...Meaning[], Meaning] = [
+const WORDS: Meanings = [
   [['getUntId'], 'SYS_NOT_FOUND_ON_SERVER', 2500],
   [['waitForConfigApply'], 'SYS_CONFIG_FAILED', 2500],
   [[], 'SOMETHING_WRONG', 2500],

@@ -96,7 +96,7 @@ export class Joining {
       },
     );
     void this.logger.addLogItem('4_STEP_PIN_INV_SUCCESS', { user: email, system: system.id });
-    if (customer && owner === customer.id) this.tell('CUSTOMER_IS_PANEL_OWNER', 1000);
+    if (customer && owner === customer.id) this.logger.say('CUSTOMER_IS_PANEL_OWNER', 1000);
     const isCustomer = !!customer && (!owner || owner === customer.id) && !wasIn;
     this.welcome(isCustomer ? 'CUSTOMER_ADDED_TO_PANEL' : 'USER_ADDED_TO_PANEL', entry);
     if (!this.destroyRef.destroyed) await this.navigation.toRoot('/start-panel');
@@ -104,7 +104,7 @@ export class Joining {
 
   /** Hubs know no user codes. */
   private welcome(text: TextKey, { userCode }: SystemUserEntry): void {
-    if (!userCode) return this.tell(text, 3000);
+    if (!userCode) return this.logger.say(text, 3000);
     const code = [{ text: `${this.tp.transform('YOUR_USER_CODE_IS')}: ` }, { text: userCode, bold: true }];
     this.logger.showToast([{ text: `${this.tp.transform(text)}.`, break: true }, ...code], 4500);
   }
@@ -112,11 +112,7 @@ export class Joining {
   private explain(error: unknown): void {
     const failure = error instanceof JoinFailure ? error : new JoinFailure(isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG', 3000, { cause: error });
     if (failure.cause) void this.logger.handleError(failure.cause);
-    if (!this.destroyRef.destroyed) this.tell(failure.text, failure.duration, failure.detail);
-  }
-
-  private tell(text: TextKey, duration: number, detail = ''): void {
-    this.logger.showToast(this.tp.transform(text) + detail, duration);
+    if (!this.destroyRef.destroyed) this.logger.showToast(this.tp.transform(failure.text) + failure.detail, failure.duration);
   }
 }
 

@@ -3,7 +3,7 @@ import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { AuthService } from '#core/auth.service';
 import { carryOutOnce } from '#core/carry-out-once';
 import { EncryptionService } from '#core/encryption.service';
-import { meaningOf, type Meaning } from '#core/failure-text';
+import { meaningOf, type Meanings } from '#core/failure-text';
 import { FirebaseService } from '#core/firebase.service';
 import { LoggerService } from '#core/logger.service';
 import { LogoutService } from '#core/logout.service';
@@ -14,7 +14,7 @@ import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { NewPasswordComponent, newPassword } from '#ui/new-password.component';
 import { PasswordFieldComponent } from '#ui/password-field.component';
 
-const FAILURES: [...Meaning[], Meaning] = [
+const FAILURES: Meanings = [
   [['auth/too-many-requests'], 'LOGIN_TEMP_BLOCKED_RESET_PW', 6000],
   [['auth/wrong-password'], 'CURRENT_PW_INVALID', 2500],
   [['auth/invalid-credential'], 'CURRENT_PW_INVALID', 2500],

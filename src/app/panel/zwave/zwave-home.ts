@@ -94,8 +94,8 @@ export class ZwaveHomeService {
     const { type, cond, device_id } = device;
     if (!type) return;
     await this.work.run(String(device_id), async () => {
-      if (type === 'DOOR_LOCK' && cond === '2') return this.say(this.tp.transform('DOOR_IS_OPEN_CANT_LOCK'), 4000);
-      if (isAsleep(device)) this.say(`${this.tp.transform('TRY_WAKE_UP_DEVICE')}...`, 3000);
+      if (type === 'DOOR_LOCK' && cond === '2') return this.logger.say('DOOR_IS_OPEN_CANT_LOCK', 4000);
+      if (isAsleep(device)) this.logger.showToast(`${this.tp.transform('TRY_WAKE_UP_DEVICE')}...`, 3000);
       try {
         await this.command(device, type);
       } catch (error) {
@@ -114,7 +114,7 @@ export class ZwaveHomeService {
     const newest = byInterface().pipe(filter(({ isCurrent }) => isCurrent));
     const latest = within(PATIENCE, firstValueFrom(newest)).catch((error: unknown) => ({ error }));
     const { isTaken, id } = await this.orders.control(type, ifd, isOn ? ON : 0);
-    if (!isTaken) return this.say(this.tp.transform('SOMETHING_WRONG'), 2000);
+    if (!isTaken) return this.logger.say('SOMETHING_WRONG', 2000);
     const known = id ? undefined : await latest;
     if (known && 'error' in known) throw known.error;
     const old = known?.records[0]?.id;
@@ -149,7 +149,7 @@ export class ZwaveHomeService {
   }
 
   private show(before: ZwaveDeviceEntry, { data: { status, request } }: ZwaveEventRecord): void {
-    if (status !== 'success') return this.say(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('STATE_DIDNT_CHANGED')}`, 2500);
+    if (status !== 'success') return this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('STATE_DIDNT_CHANGED')}`, 2500);
     const { value, mode } = request?.data ?? {};
     if (before.type === 'DOOR_LOCK' && mode !== 0 && mode !== ON) return; // what it did stands in its next report
     const now = this.reported()?.find(({ device_id }) => device_id === before.device_id);
@@ -160,14 +160,10 @@ export class ZwaveHomeService {
     this.onError(error);
     if (!mentions(error, '"5 NOT_FOUND: A device with the name')) return this.sayAndAdvise();
     const [failed, where, panel] = (['SET_STATE_FAILED', 'DEVICE_NOT_FOUND_ON', 'PANEL'] as const).map(key => this.tp.transform(key));
-    this.say(`${failed} ${where} ${await this.orders.panelId()} ${panel!.toLowerCase()}`, 3000);
+    this.logger.showToast(`${failed} ${where} ${await this.orders.panelId()} ${panel!.toLowerCase()}`, 3000);
   }
 
   private sayAndAdvise(): void {
-    this.say(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('TRY_AGAIN_LATER')}`, 2500);
-  }
-
-  private say(text: string, duration: number): void {
-    this.logger.showToast(text, duration);
+    this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('TRY_AGAIN_LATER')}`, 2500);
   }
 }
