@@ -128,7 +128,7 @@ export class DahuaDevicesPage {
   // ── Snapshots ──
 
   protected nameOf({ channelName, deviceId, channelId }: DahuaSnapshot): string {
-    return channelName || `${deviceId} / ${channelId}`;
+    return channelName || [deviceId, channelId].filter(Boolean).join(' / ');
   }
 
   protected timeOf({ time }: DahuaSnapshot): string {
