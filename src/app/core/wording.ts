@@ -8,7 +8,7 @@ export type Wording = TextKey | ((tp: Texts) => string);
 
 export const say = (tp: Texts, wording: Wording): string => (typeof wording === 'function' ? wording(tp) : tp.transform(wording));
 
-/** "Motion detector sensitivity": notes beside the texts tell which can follow each other. */
+/** "Motion detector sensitivity" */
 export const joined =
   (first: TextKey, second: TextKey, between = ' '): Wording =>
   tp =>

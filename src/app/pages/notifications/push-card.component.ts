@@ -36,6 +36,9 @@ const ORDER: Record<PanelType, readonly PushGroup[]> = {
   ajax: PUSH_GROUPS.ajax.toSorted((one, other) => HUB_PLACES[one] - HUB_PLACES[other]),
 };
 
+/** A new group without a text of its name fails the build, too. */
+const textOf = (group: PushGroup): TextKey => group.toUpperCase() as Uppercase<PushGroup>;
+
 /** What the user's phones are told of the open panel. */
 @Component({
   selector: 'app-push-card',
@@ -97,9 +100,7 @@ export class PushCardComponent implements NotificationCard {
     const state = this.record.state();
     return state.status !== 'ready' || !!state.value?.notifications;
   });
-  protected readonly boxes = computed(() =>
-    ORDER[this.panel().type].map(name => ({ name, text: this.tp.transform(name.toUpperCase() as Uppercase<PushGroup> & TextKey) })),
-  );
+  protected readonly boxes = computed(() => ORDER[this.panel().type].map(name => ({ name, text: this.tp.transform(textOf(name)) })));
   protected readonly chosen = chosenTicks(() => {
     const state = this.record.state();
     return state.status === 'ready' ? this.ticksIn(state.value) : undefined;
