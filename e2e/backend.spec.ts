@@ -185,7 +185,7 @@ test('nobody throws an owner out, invites themselves, lists people with pictures
   const others = await jonas.evaluate(async () => {
     const { documents, firebase } = backend;
     const tries = [
-      firebase.changeDahuaDevices('001D94061A01', devices => [...devices, 'of-others']),
+      firebase.saveOrUpdateDahuaDevice('001D94061A01', devices => [...devices, 'of-others']),
       firebase.getPhotos('', 'profilePhotos'),
       documents.find('Authentications_v2', { where: [['email', '==', 'anna@example.com']] }), // who has joined the hub needs it no more
     ];

@@ -125,7 +125,7 @@ export class FirebaseService {
   }
 
   /** Changes the list of a panel's cameras as it is now. `edit` may run again, when another phone was quicker. */
-  changeDahuaDevices(panel: string, edit: (devices: readonly string[]) => readonly string[]): Promise<void> {
+  saveOrUpdateDahuaDevice(panel: string, edit: (devices: readonly string[]) => readonly string[]): Promise<void> {
     return this.changeOnly<DahuaDevicesRecord>('DahuaDevices', { panel }, current => ({ ...current, panel, devices: edit(current?.devices ?? []) }));
   }
 

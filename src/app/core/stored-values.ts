@@ -73,6 +73,8 @@ export interface StoredValues {
   'dahua-openid': { account: string; openid: string };
   /** Of this phone. Empty: it stands in another person's record, and the phone must get a new one. */
   fcm_token: string;
+  /** Push messages that came while nobody was signed in. */
+  unreadMessages: readonly UnreadMessage[];
   selectedSeverity: 'all' | 'info' | 'warning' | 'alert';
   /** Kept. */
   zWaveDevices: { userEmail: string; serial: string; devices: unknown[]; show: boolean }[];
@@ -103,7 +105,7 @@ export interface StoredValues {
   /** As the groups know this person. */
   groupMember: { email: string; name: string };
 
-  // Read, but written by no screen
+  // Of earlier versions: no screen uses them
   /** Kept. */
   bioAuth: boolean;
   /** Kept with `bioAuth`. */
@@ -111,7 +113,6 @@ export interface StoredValues {
   /** Kept. */
   showZwave: boolean;
   notifications: boolean;
-  unreadMessages: readonly UnreadMessage[];
 }
 
 /** Somebody of a system with whom this phone has begun something that it must finish. */

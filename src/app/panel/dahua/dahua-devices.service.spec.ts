@@ -27,7 +27,7 @@ function cameras(panel = 'HOME'): DahuaDevicesService {
   if (!asked.length) {
     const firebase = {
       getDahuaDeviceByPanel: record.get,
-      changeDahuaDevices: async (panel: string, edit: (devices: readonly string[]) => string[]) => {
+      saveOrUpdateDahuaDevice: async (panel: string, edit: (devices: readonly string[]) => string[]) => {
         const devices = edit(record.devices);
         await record.save(panel, devices);
         record.devices = devices;

@@ -80,7 +80,7 @@ export class DahuaDevicesService {
     // One that can't be understood today isn't deleted.
     const others = cameras.length < listed ? known : [];
     const devices = [...new Set([...cameras.map(({ deviceId }) => deviceId), ...others])];
-    const write = (devices: readonly string[]) => this.firebase.changeDahuaDevices(panel, now => withChanges(now, known, devices));
+    const write = (devices: readonly string[]) => this.firebase.saveOrUpdateDahuaDevice(panel, now => withChanges(now, known, devices));
     try {
       await write(devices);
     } catch (error) {
