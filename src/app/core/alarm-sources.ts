@@ -79,18 +79,19 @@ export class AlarmSources {
         return earlier.some(({ id }) => id === mac);
       }
     };
-    const listed = await this.listCrow().catch(fail);
+    const listed = await this.listCrow(earlier).catch(fail);
     const areOwn = await Promise.all((listed ?? []).map(({ id }) => isOwn(id)));
     return { panels: listed?.filter((_, index) => areOwn[index]), homesOnRecord: [...homesOnRecord], doubt };
   }
 
-  /** Undefined when this phone has no session there. */
-  private async listCrow(): Promise<PushPanel[] | undefined> {
+  /** Undefined when this phone has no session there. A home that can't be understood today may be any of the earlier ones. */
+  private async listCrow(earlier: readonly PushPanel[]): Promise<PushPanel[] | undefined> {
     const token = await this.store.get('access_token');
     if (!token) return undefined;
     const { SdkService } = await import('#sdk/sdk.service');
     const { results } = CrowPanels.parse(await this.injector.get(SdkService).getPanels({ token }));
-    return results.found.map(({ mac, name = mac }) => ({ id: mac, name: `${name}-${mac}`, type: 'crow' }));
+    const listed = results.found.map(({ mac, name = mac }): PushPanel => ({ id: mac, name: `${name}-${mac}`, type: 'crow' }));
+    return results.failure ? [...listed, ...earlier.filter(({ id }) => !listed.some(panel => panel.id === id))] : listed;
   }
 
   private async findOffice(email: string): Promise<PushPanel[]> {

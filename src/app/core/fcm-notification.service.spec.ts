@@ -234,6 +234,18 @@ it('also asks about a Crow home as soon as its record no longer names the person
   vi.useRealTimers();
 });
 
+it('keeps the alarms of a home that Crow’s cloud tells oddly', async () => {
+  const fcm = service();
+  await TestBed.inject(Store).set('access_token', 'crow');
+  await fcm.initFCM('anna@example.com');
+  getPanels.mockResolvedValue({ results: [{ name: 'Home', mac: null }, { mac: '001D94061A02' }] });
+  await fcm.initFCM('anna@example.com');
+  expect(panels).toEqual(['001D94061A02', HOME]);
+  getPanels.mockResolvedValue({ results: [{ mac: '001D94061A02' }] });
+  await fcm.initFCM('anna@example.com');
+  expect(panels).toEqual(['001D94061A02']);
+});
+
 it.each<[string, named: boolean, atPanel: 'own' | 'locked', stays: boolean]>([
   ['drops the alarms of a Crow home that somebody was removed from', true, 'locked', false],
   ['keeps those of a home whose record was deleted', true, 'own', true],
