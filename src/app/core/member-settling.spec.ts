@@ -96,6 +96,15 @@ it.each<[string, SystemUserEntry[]]>([
   expect(await kept()).toBeNull();
 });
 
+it('frees the old place of who was invited to another one meanwhile', async () => {
+  await TestBed.inject(Store).set('unsettledMembers', [{ by: 'anna', systemId: 'home', member: { email: kari.email, userSlot: 1 } }]);
+  const users = [anna, { ...kari, userSlot: 2 }];
+  office.system.next({ ...office.system.value, vendorName: 'TYCO', serialNumber: PANEL.panelId, serverUrl: PANEL.server, users });
+  await Promise.all([settling().settle(), waits()]);
+  expect(http.send.mock.calls).toMatchObject([[{ body: { json: { action: 'REMOVE_USER_FROM_PANEL', slotId: 1, ...PANEL } } }]]);
+  expect([office.users, await kept()]).toEqual([users, null]);
+});
+
 it('frees a place as soon as the panel can be reached, unless somebody else has it by now', async () => {
   await TestBed.inject(InvitationService).removeMember('home', { email: kari.email });
   await settling().freeLater('home', kari, PANEL);

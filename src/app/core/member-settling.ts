@@ -128,7 +128,15 @@ export class MemberSettling {
       await new Promise(resolve => setTimeout(resolve, NOTICED));
       if (!(await this.unsettled.read()).some(other => keyOf(other) === key)) return false;
       try {
-        await this.office.changeSystem(entry.systemId, ({ users = [] }) => this.withMember(users, entry));
+        let left: PanelOfPlace | undefined;
+        await this.office.changeSystem(entry.systemId, system => {
+          left = placeLeftBy(entry, system);
+          return this.withMember(system.users ?? [], entry);
+        });
+        if (left) {
+          const place = await this.freeLater(entry.systemId, entry.member, left);
+          void this.free(place).catch(error => this.logger.handleError(error)); // else with the next start
+        }
         return true;
       } catch (error) {
         if (isRefused(error)) return false;
@@ -150,4 +158,14 @@ export class MemberSettling {
     const userCode = this.codes.get(keyOf(entry));
     return { users: [...users, { ...entry.member, ...(userCode && { userCode }) }] };
   }
+}
+
+/** Another phone has invited the member meanwhile, to another place at the panel: the old code must open nothing any more. */
+function placeLeftBy(
+  { member: { email, userSlot } }: UnsettledMember,
+  { vendorName, serialNumber, serverUrl, users = [] }: SystemRecord,
+): PanelOfPlace | undefined {
+  const isBack = users.some(other => isMember(other, { email }) && typeof other.userSlot === 'number');
+  const isTaken = users.some(other => isMember(other, { userSlot }));
+  return vendorName === 'TYCO' && serverUrl && userSlot && isBack && !isTaken ? { panelId: serialNumber, server: serverUrl } : undefined;
 }
