@@ -67,11 +67,16 @@ class Try {
   change(path: string, data: Data): void {
     this.set(path, { ...this.store.get(path), ...data });
   }
+
+  delete(path: string): void {
+    this.store.commit([{ delete: `${ROOT}/${path}` }], this.user);
+  }
 }
 
 const ACCOUNT_OF_ANNA = ['Authentications_v2', 'email', 'anna@example.com'] as const;
 const token = { email: 'kari@example.com', tokens: ['t'] };
 const RULES_OF_HOME = 'AutomationRules/001D94061A01/Users';
+const RULE_OF_JONAS = `${RULES_OF_HOME}/jonas/Rules/welcome`;
 const CAMERAS = ['DahuaDevices', 'panel', '001D94061A01'] as const;
 const messagesTo = (email: string, state: string): Query => {
   const filters = [is('customers', { stringValue: email }, 'ARRAY_CONTAINS'), is('state', { stringValue: state })];
@@ -102,6 +107,10 @@ const takesOver = (name: string) => ({ performerEmail: `${name}@example.com`, pe
 const NOBODY = { performerEmail: '', performerName: '' };
 const message = (email: string) => ({ id: 'm', roomId: 'group-home', senderEmail: email, seenBy: [], message: 'Hello', type: 'message' });
 const join = (home: Try, ...people: string[]) => home.change('ChatRooms/group-home', { participants: ['anna@example.com', 'jonas@example.com', ...people] });
+
+const WITHOUT_JONAS = { participants: ['anna@example.com'], removed: ['jonas@example.com'] };
+const putOut = ({ store }: Try, removed = WITHOUT_JONAS.removed) =>
+  store.set('ChatRooms/group-home', { ...store.get('ChatRooms/group-home'), ...WITHOUT_JONAS, removed });
 
 const OWN_GROUP = { createdBy: 'kari@example.com', participants: ['kari@example.com'] };
 const OWN_CALL = { ...CALL, id: 'own', roomId: 'own', requesterEmail: 'kari@example.com' };
@@ -151,7 +160,11 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['kari', true, 'join a group whose id they know', home => (home.get('ChatRooms/group-home'), join(home, 'kari@example.com'))],
   ['kari', false, 'bring somebody else along', home => join(home, 'kari@example.com', 'olav@example.com')],
   ['jonas', false, 'put somebody out of the group', home => home.change('ChatRooms/group-home', { participants: ['jonas@example.com'] })],
-  ['anna', false, 'delete a group with others in it', home => void home.store.commit([{ delete: `${ROOT}/ChatRooms/group-home` }], home.user)],
+  ['anna', true, 'put somebody out of a group that they have opened', home => home.change('ChatRooms/group-home', WITHOUT_JONAS)],
+  ['jonas', false, 'come back into a group that has put them out', home => (putOut(home), join(home))],
+  ['jonas', false, 'end that by themselves', home => (putOut(home), home.change('ChatRooms/group-home', { removed: [] }))],
+  ['jonas', true, 'come back when they are let in again', home => (putOut(home, []), join(home))],
+  ['anna', false, 'delete a group with others in it', home => home.delete('ChatRooms/group-home')],
   ['anna', true, 'call for help, and tell where they are', home => (home.set('AssistanceSessions/call', CALL), home.set('Locations/p', POSITION))],
   ['jonas', false, 'call for help in the name of somebody else', home => home.set('AssistanceSessions/call', CALL)],
   ['jonas', true, 'follow who has called for help', home => (called(home), home.list('Locations', 'sessionId', 'call'))],
@@ -230,14 +243,19 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['jonas', false, "take away the owner's bridge account", home => home.change('Systems/flat', { nexa: null })],
   ['anna', true, 'take away the bridge account of their own system', home => home.change('Systems/flat', { nexa: null })],
   ['anna', false, 'change the contract', home => home.change('Systems/old-shop', { contractState: 'Accepted' })],
-  ['anna', false, 'delete a system', home => void home.store.commit([{ delete: `${ROOT}/Systems/home` }], home.user)],
+  ['anna', false, 'delete a system', home => home.delete('Systems/home')],
   ['kari', true, 'find an invitation by its PIN', home => home.list('Invitations', 'pin', '100001')],
   ['jonas', true, 'see who is invited to their system', home => home.list('Invitations', 'panelId', 'home')],
   ['kari', false, 'see who else is invited', home => home.list('Invitations', 'panelId', 'home')],
 
-  ['anna', true, "read the others' rules for their home", home => home.get(`${RULES_OF_HOME}/jonas/Rules/welcome`)],
+  ['anna', true, "read the others' rules for their home", home => home.get(RULE_OF_JONAS)],
   ['jonas', true, 'write rules below their own id', home => home.set(`${RULES_OF_HOME}/jonas/Rules/1`, {})],
-  ['anna', false, "change somebody else's rule", home => home.change(`${RULES_OF_HOME}/jonas/Rules/welcome`, { disabled: true })],
+  ['anna', true, "switch somebody else's rule off in their own home", home => home.change(RULE_OF_JONAS, { disabled: true })],
+  ['anna', true, 'delete it', home => home.delete(RULE_OF_JONAS)],
+  ['anna', false, 'change what it does', home => home.change(RULE_OF_JONAS, { disabled: true, event: {} })],
+  ['anna', false, 'switch it on', home => (home.store.set(RULE_OF_JONAS, { disabled: true }), home.change(RULE_OF_JONAS, { disabled: false }))],
+  ['jonas', false, "delete an owner's rule", home => (home.store.set(`${RULES_OF_HOME}/anna/Rules/1`, {}), home.delete(`${RULES_OF_HOME}/anna/Rules/1`))],
+  ['kari', false, 'delete a rule of a home that they are only invited to', home => home.delete(RULE_OF_JONAS)],
   ['kari', false, 'make a rule for a home that they are only invited to', home => home.set(`${RULES_OF_HOME}/kari/Rules/1`, {})],
 
   ['jonas', true, 'see what happened at a camera of their system', home => home.list('DahuaEvents', 'did', '7A0C1LIV0001')],

@@ -117,6 +117,16 @@ const isInMirror = (access: Access) => isOf(access, 'serialNumber', access.path[
 const isInHome = (access: Access) => isOf(access, 'serialNumber', access.path[1], isMember);
 /** People write only what stands below their own id. */
 const isOwnRule = (access: Access) => isInHome(access) && (isReading(access) || access.path[3] === access.user?.sub);
+/** Whoever may take somebody out of the home may stop that person's rules, too; owners also those of who has left. */
+const stopsRule = (access: Access) => {
+  const { user, path, operation, after } = access;
+  const mayStop = (_: Access, system: Data) => {
+    const owners = ownersOf(system);
+    return owners.includes(user?.email) || (isMember(access, system) && usersOf(system).some(({ id, email }) => id === path[3] && !owners.includes(email)));
+  };
+  const isStopping = operation === 'delete' || (changesOnly(access, 'disabled') && after!['disabled'] === true);
+  return isStopping && isOf(access, 'serialNumber', path[1], mayStop);
+};
 
 // ── Groups that help each other ─────────────────────────────────────────────────────────────────────────────────────
 
@@ -186,7 +196,7 @@ export const RULES: Rules = {
   },
   AutomationRules: access => isInHome(access) && !!access.after && !Object.keys(access.after).length,
   'AutomationRules/Users': isOwnRule,
-  'AutomationRules/Users/Rules': isOwnRule,
+  'AutomationRules/Users/Rules': access => isOwnRule(access) || stopsRule(access),
   /** People write under their own address, and mark what they have seen. */
   ChatMessages: access => {
     const { user, operation, before, after } = access;
@@ -197,7 +207,7 @@ export const RULES: Rules = {
     return changesOnly(access, 'seenBy') && added.length === 1 && seen(after).length === seen(before).length + 1 && isInGroup(access, before?.['roomId']);
   },
   ChatPredefinedMessages: access => isOwn(access, 'email'),
-  /** Who knows a group's id has seen its code, and may join. Nobody adds or removes somebody else. */
+  /** Who knows a group's id has seen its code, and may join, unless its creator has put them out. Nobody adds somebody else. */
   ChatRooms: access => {
     const { user, operation, before, after } = access;
     if (!user?.email) return false;
@@ -206,7 +216,12 @@ export const RULES: Rules = {
     if (operation === 'create') return hasOwnId(access) && after!['createdBy'] === user.email && isDeepStrictEqual(after!['participants'], [user.email]);
     if (operation === 'delete') return !!before && before['createdBy'] === user.email && !others(before).length;
     const isMember = !!before && people(before).includes(user.email);
-    return changesOnly(access, 'participants', ...(isMember ? ['roomName', 'lastUpdated'] : [])) && isDeepStrictEqual(others(before!), others(after!));
+    if (isMember && before['createdBy'] === user.email)
+      return changesOnly(access, 'participants', 'removed', 'roomName', 'lastUpdated') && people(after!).every(email => people(before).includes(email));
+    const isRemoved = !!before && ((before['removed'] ?? []) as unknown[]).includes(user.email);
+    return (
+      !isRemoved && changesOnly(access, 'participants', ...(isMember ? ['roomName', 'lastUpdated'] : [])) && isDeepStrictEqual(others(before!), others(after!))
+    );
   },
   CrowAutomationConditions: isReading,
   Customers: access =>
