@@ -97,6 +97,7 @@ test('a camera that has fallen asleep is woken for its settings', async ({ page,
   const motion = details.getByRole('switch', { name: 'Motion detection' });
   await expect(motion).toBeChecked();
   await motion.click();
+  await toast(page, 'Trying to wake up the device');
   await toast(page, 'Save success');
   await expect(motion).not.toBeChecked();
   expect(Object.values((await cameraOf(clouds, 'Living room'))['channels'] as object)).toMatchObject([{ looksForMotion: false }]);

@@ -45,6 +45,7 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
       return await askIfAwake(send);
     } catch (error) {
       if (!(error instanceof IsAsleep)) throw error;
+      logger.say('TRY_WAKE_UP_DEVICE', 3000);
       await wake();
       return order(sdk => send(sdk, device().deviceId));
     }
