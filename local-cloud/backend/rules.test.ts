@@ -99,6 +99,13 @@ const joined = (home: Try, more: Data = {}) => {
   return { users: users.map(user => (user['email'] === 'kari@example.com' ? { ...user, ...own } : user)), activeUsers: [...activeUsers, 'kari@example.com'] };
 };
 
+const GUEST = { email: 'olav@example.com', emailStatus: 'Pending', owner: false, ajaxUID: '' };
+/** Of the panel. */
+const knowsCodes = (home: Try) => {
+  const { users, ...system } = home.store.get('Systems/home')!;
+  home.store.set('Systems/home', { ...system, users: (users as Data[]).map(entry => (entry['id'] === 'jonas' ? { ...entry, changeAll: true } : entry)) });
+};
+
 /** Anna has called her group for help. */
 const CALL = { id: 'call', roomId: 'group-home', requesterEmail: 'anna@example.com', performerEmail: '', performerName: '', active: true, ended: '' };
 const POSITION = { id: 'p', sessionId: 'call', latitude: 59.91, longitude: 10.75 };
@@ -219,9 +226,34 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ],
   ['jonas', true, 'find a system of their own by its serial number', home => home.list('Systems', 'serialNumber', '001D94061A01')],
   ['', false, 'find a system', home => home.list('Systems', 'id', 'home')],
-  ['jonas', true, 'remove a member of their system', home => home.entries('home', 'kari', () => [])],
-  ['jonas', true, 'invite somebody to it', home => home.entries('home', 'kari', entry => [entry, { ...entry, email: 'olav@example.com' }])],
-  ['jonas', true, 'rename others', home => home.entries('home', 'anna', entry => [{ ...entry, firstname: 'Anne' }])],
+  ['anna', true, 'remove a member of their system', home => home.entries('home', 'jonas', () => [])],
+  ['anna', true, 'invite somebody to it', home => home.entries('home', 'kari', entry => [entry, { ...entry, email: 'olav@example.com' }])],
+  ['jonas', false, 'remove others from a system that is not theirs', home => home.entries('home', 'kari', () => [])],
+  ['jonas', false, 'invite somebody to it', home => home.entries('home', 'kari', entry => [entry, { ...entry, email: 'olav@example.com' }])],
+  ['jonas', false, 'rename others', home => home.entries('home', 'anna', entry => [{ ...entry, panelName: 'Cabin' }])],
+  ['jonas', false, "change the owner's code", home => home.change('Systems/home', { cUserCode: '9999' })],
+  ['jonas', true, 'change their own name and code', home => home.entries('home', 'jonas', entry => [{ ...entry, panelName: 'Ours', userCode: '9999' }])],
+  ['jonas', false, 'widen their own rights', home => home.entries('home', 'jonas', entry => [{ ...entry, changeAll: true }])],
+  ['jonas', false, "take somebody else's place at the panel", home => home.entries('home', 'jonas', entry => [{ ...entry, userSlot: 0 }])],
+  [
+    'jonas',
+    true,
+    'change the code of others, and delete them, with the right for all codes',
+    home => (knowsCodes(home), home.entries('home', 'anna', entry => [{ ...entry, userCode: '9999' }]), home.entries('home', 'kari', () => [])),
+  ],
+  ['jonas', false, 'rename others with it', home => (knowsCodes(home), home.entries('home', 'anna', entry => [{ ...entry, panelName: 'Cabin' }]))],
+  ['jonas', true, 'bring somebody into a hub whom it has let in', home => home.entries('flat', 'kari', entry => [entry, { ...GUEST, ajaxUID: 'olav' }])],
+  ['jonas', false, "invite somebody to a hub who would read its owner's account", home => home.entries('flat', 'kari', entry => [entry, GUEST])],
+  ['jonas', true, 'take somebody out of a hub', home => home.entries('flat', 'kari', () => [])],
+  [
+    'kari',
+    false,
+    "read the hub owner's record when the hub has let them in",
+    home => (
+      home.store.set('Systems/flat', { ...home.store.get('Systems/flat'), users: [{ ...GUEST, email: 'kari@example.com', ajaxUID: 'kari' }] }),
+      home.list(...ACCOUNT_OF_ANNA)
+    ),
+  ],
   ['jonas', true, 'leave', home => home.entries('home', 'jonas', () => [])],
   ['jonas', false, 'throw its owner out', home => home.entries('home', 'anna', () => [])],
   ['jonas', false, 'do so by another word', home => home.entries('home', 'anna', entry => [{ ...entry, emailStatus: 'Cancelled' }])],

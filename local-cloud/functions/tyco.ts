@@ -1,6 +1,7 @@
 // `tycoRequests`: who may use a PowerManage panel. It works on the servers' own user slots.
+import { isExpected, isOwner, usersOf } from '../backend/system-rules.ts';
 import type { Claims } from '../backend/tokens.ts';
-import { entriesOf, isMember, membersOf } from '../backoffice/members.ts';
+import { entriesOf, isMember } from '../backoffice/members.ts';
 import type { PowerManage } from '../powermanage/powermanage.ts';
 import { Refusal, textOf, tryIt } from '../powermanage/reply.ts';
 import type { Account, Panel, Server, Slot } from '../powermanage/state.ts';
@@ -23,7 +24,7 @@ const ABOUT_SERVER: Record<string, (server: Server, body: unknown) => object> = 
   GET_INTERACTIVE_USER: ({ accounts }, body) => listOf([accounts[textOf(body, 'email').toLowerCase()]]),
 };
 
-/** What the members of a system may do with its panel. */
+/** What can be done with a panel. */
 const ON_PANEL: Record<string, (request: Request) => object> = {
   GET_INTERACTIVE_USERS: ({ panel, surroundings }) => {
     const { accounts } = serversOf(surroundings).state.servers[panel.host]!;
@@ -129,15 +130,22 @@ function checkCode({ connected, slots }: Panel, code: string): void {
 
 const systemOf = ({ backend }: Surroundings, serial: string) => backend.documents.list('Systems').find(({ serialNumber }) => serialNumber === serial);
 
-/** Members and invited people; who has a user code of the panel; and users of the older app, for panels not yet taken over. */
-function isAllowed(surroundings: Surroundings, { email }: Claims, body: Record<string, unknown>): boolean {
-  const isAdding = body['action'] === 'ADD_USER_TO_PANEL';
-  if (isAdding && textOf(body, 'email').toLowerCase() !== email) return false;
-  if (isAdding && body['slotId'] === undefined) return true;
+/** Owners, and users of the older app at panels that nobody has taken over yet; of the others, who reads or has a place there. */
+function isAllowed(surroundings: Surroundings, caller: Claims, body: Record<string, unknown>): boolean {
+  const action = textOf(body, 'action');
+  const isJoining = action === 'ADD_USER_TO_PANEL';
+  if (isJoining && textOf(body, 'email').toLowerCase() !== caller.email) return false;
+  if (isJoining && body['slotId'] === undefined) return true; // who knows a user code of the panel
   const serial = serialOf(body);
   const system = systemOf(surroundings, serial);
-  if (system) return membersOf(system).some(member => member.email.toLowerCase() === email);
-  return surroundings.backend.documents.list('Norvane1Users').some(user => user['email'] === email && (user['panelIds'] as string[]).includes(serial));
+  const { documents } = surroundings.backend;
+  if (!system) return documents.list('Norvane1Users').some(user => user['email'] === caller.email && (user['panelIds'] as string[]).includes(serial));
+  if (isOwner({ user: caller }, system)) return true;
+  if (!isExpected({ user: caller }, system)) return false;
+  const isOwnPlace = (slot: unknown) => typeof slot === 'number' && usersOf(system).some(({ email, userSlot }) => email === caller.email && userSlot === slot);
+  if (isJoining || action === 'REMOVE_USER_FROM_PANEL') return isOwnPlace(body['slotId']);
+  if (action === 'UPDATE_USER_CODE') return isOwnPlace(body['userSlot']);
+  return action.startsWith('GET_');
 }
 
 function addMember(surroundings: Surroundings, panel: Panel, { sub, email }: Claims, details: object): void {

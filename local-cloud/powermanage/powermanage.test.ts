@@ -258,7 +258,7 @@ test('an invited person registers, takes the kept slot, and opens the panel with
   assert.match((await ask('getTycoEvents', CABIN, '9.0', { user, session })).words, /SessionTokenNotFound/);
 });
 
-test('members create, change and remove user slots; nobody else does', async () => {
+test('owners create, change and remove user slots; nobody else does', async () => {
   const panelId = WORKSHOP.serial;
   const server = WORKSHOP.server!.host;
   const create = (userCode: string, person = ANNA) =>
@@ -283,6 +283,30 @@ test('members create, change and remove user slots; nobody else does', async () 
   for (let index = 1; index < 8; index++) assert.equal((await create(`500${index}`)).body.data.status, 'success');
   assert.match((await create('6000')).words, /Not enough free slot/);
   assert.equal((await functionCall('GET_PARTITIONS', { panelId: HARBOUR.serial }, ANNA)).body.data.data.partitions[0].id, -1);
+});
+
+test('whoever is not the owner changes nothing but their own place, and nothing at all when their invitation has run out', async () => {
+  const panel = { panelId: CABIN.serial, server: CABIN.server!.host };
+  const [own, owners] = [CABIN_INVITATION.slotId, 0];
+  const mark = (emailStatus: string) => {
+    const system = cloud.backend.documents.get(`Systems/${CABIN.id}`)!;
+    const users = (system['users'] as { email: string }[]).map(user => (user.email === KARI.email ? { ...user, emailStatus } : user));
+    cloud.backend.documents.set(`Systems/${CABIN.id}`, { ...system, users });
+  };
+  const isAllowed = async (action: string, fields: object) => (await functionCall(action, { ...panel, ...fields }, KARI)).status !== 403;
+  const newCode = (userSlot: number) => isAllowed('UPDATE_USER_CODE', { userSlot, newUserCode: '2580' });
+  const join = (slotId: number) => isAllowed('ADD_USER_TO_PANEL', { slotId, email: KARI.email });
+
+  for (const [action, fields] of Object.entries({
+    CLEAR_ALL_USER_SLOTS: {},
+    CREATE_SLOTS_FOR_USERS: { users: [] },
+    REMOVE_USER_FROM_PANEL: { slotId: owners },
+  })) {
+    assert.equal(await isAllowed(action, fields), false, action);
+  }
+  assert.deepEqual([await newCode(owners), await join(2), await join(own), await newCode(own)], [false, false, true, true]);
+  mark('Cancelled');
+  assert.deepEqual([await newCode(own), await join(own), await isAllowed('GET_PARTITIONS', {})], [false, false, false]);
 });
 
 test("takes over a panel of the older app's user", async () => {
