@@ -109,10 +109,13 @@ export class HubPeople implements PanelPeople {
     try {
       const { result, ajaxUID } = await this.binding.bind(login, isPro, system);
       const isBound = result === 'USER_BOUND';
-      const isEntered = !system || isPro || (await this.enter(system, { email: login, ajaxUID, emailStatus: 'Pending', owner: false }));
+      const member: SystemUserEntry = { email: login, ajaxUID, emailStatus: 'Pending', owner: false };
+      const isOpen = !system || isPro || this.membership.mayEnter(member);
+      const isEntered = !system || isPro || !isOpen || (await this.enter(system, member));
       await this.binding.settle(login);
       void this.logger.addLogItem(`${isPro ? 'AJAX_PRO_' : 'AJAX_'}${result}`, { info: login });
-      if (!isEntered) this.logger.say('USER_ALREADY_INVITED', 3000);
+      if (!isOpen) this.logger.say('OWNER_MUST_INVITE_TOO', 5000);
+      else if (!isEntered) this.logger.say('USER_ALREADY_INVITED', 3000);
       else if (isBound) this.logger.say(isPro ? 'PRO_BINDING' : 'USER_BINDING', isPro ? 1000 : 3500);
       else if (result === 'USER_INVITED') this.logger.say(isPro ? 'PRO_INVITED_TO_HUB' : 'USER_INVITED_TO_HUB', 3000);
     } catch (error) {

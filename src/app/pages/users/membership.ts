@@ -101,8 +101,15 @@ export class Membership {
   actionsFor(member: SystemUserEntry, key: string, mayInvite: boolean): Act[] {
     const invitation = this.invitationOf(member);
     if (invitation) return [{ icon: 'qr-code', text: this.tp.transform('INVITATION'), run: () => this.show(invitation) }];
-    if (member.emailStatus !== 'Cancelled' || !mayInvite) return [];
+    if (member.emailStatus !== 'Cancelled' || !mayInvite || !this.mayEnter(member)) return [];
     return [{ icon: 'refresh', text: this.tp.transform('RESEND_INV'), run: () => this.inviteAgain(member, key) }];
+  }
+
+  /** Whom a hub hasn't let in yet, its owner's account does: so only the owner invites them to the app, whoever else administers the hub. */
+  mayEnter({ email, ajaxUID }: SystemUserEntry): boolean {
+    const { cUserEmail = '', users } = this.system() ?? {};
+    const isPresent = users?.some(entry => isMember(entry, { email }) && entry.emailStatus !== 'Cancelled');
+    return !!ajaxUID || !!isPresent || this.isOwner() || this.isOwn({ email: cUserEmail });
   }
 
   /** The new member's invitation opens by itself when the back office has written it. `invite` answers with the address. */

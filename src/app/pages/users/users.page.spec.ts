@@ -336,6 +336,24 @@ describe('of a hub', () => {
     expect(office.users).toEqual([anna, { email: 'per@example.com', ajaxUID: '', emailStatus: 'Pending', owner: false }]);
   });
 
+  it('an administrator who is not its owner enters only people whom the hub has let in', async () => {
+    const members = [
+      { ...anna, owner: false },
+      { email: 'owner@example.com', owner: true },
+    ];
+    office = new BackOffice({ users: members });
+    const page = await open('Flat-ajax-AABB');
+    told().typed.push({ email: 'per@example.com' }, { email: 'per@example.com' });
+    sdk.bindUserToHub.mockResolvedValueOnce({ result: 'USER_INVITED' }).mockImplementation(async () => {
+      Object.assign(cloud, { users: [{ id: 'anna' }, { id: 'per' }], 'users/per': { id: 'per', hubBindingRole: 'USER' } });
+      return { result: 'USER_BOUND' };
+    });
+    await click(page, '.page-tools ion-button');
+    expect([office.users, told().toasts]).toEqual([members, [expect.stringContaining('the owner of the system must invite')]]);
+    await click(page, '.page-tools ion-button');
+    expect(office.users).toEqual([...members, { email: 'per@example.com', ajaxUID: 'per', emailStatus: 'Pending', owner: false }]);
+  });
+
   it('says who has been invited by another phone at the same moment', async () => {
     const page = await open('Flat-ajax-AABB');
     const other: SystemUserEntry = { email: 'per@example.com', ajaxUID: '', emailStatus: 'Pending' };
