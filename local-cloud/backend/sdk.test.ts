@@ -33,7 +33,7 @@ const signedIn = (phone: Page) => phone.evaluate(() => sdk.auth.authStateReady()
 
 test('what one phone writes, the other one sees; competing transactions both count', async () => {
   await signIn(page, 'anna@example.com');
-  await signIn(other, 'jonas@example.com');
+  await signIn(other, 'anna@example.com');
   await page.evaluate(() => {
     const { collection, onSnapshot, query, where } = sdk.documents;
     onSnapshot(query(collection(sdk.store, 'Systems'), where('mac', '==', '00:1D:94:06:1A:01')), result => {

@@ -63,18 +63,23 @@ const invitesOthersOnly = ({ user }: Access, before: Data, after: Data) => {
 };
 
 /** A Crow panel lets these people change and delete its other users, and then the record follows. */
-const knowsAllCodes = ({ user }: Access, system: Data) => usersOf(system).some(({ email, changeAll }) => email === user?.email && changeAll === true);
+const knowsAllCodes = ({ user }: Pick<Access, 'user'>, system: Data) =>
+  usersOf(system).some(({ email, changeAll }) => email === user?.email && changeAll === true);
+
+/** Out of a system. A hub has administrators of whom the record knows nothing: there all members may do it. */
+export const mayTakeOut = (access: Pick<Access, 'user'>, system: Data, address: unknown) =>
+  isOwner(access, system) ||
+  (isMember(access, system) && !ownersOf(system).includes(address) && (system['vendorName'] === 'AJAX' || knowsAllCodes(access, system)));
 
 /**
- * Who isn't an owner writes only their own entry, and may leave. A hub has administrators of whom the record knows nothing: so its
- * members may also take others out, and bring in whom the hub has let in already. Nobody else: who is invited otherwise reads the
- * account of the hub's owner.
+ * Who isn't an owner writes only their own entry, and may leave. A hub's members may also bring in whom the hub has let in already;
+ * nobody else: who is invited otherwise reads the account of the hub's owner.
  */
 const keepsOthers = (access: Access, before: Data, after: Data): boolean => {
   const own = access.user?.email;
   const isHub = isMember(access, before) && before['vendorName'] === 'AJAX';
   const knowsCodes = isMember(access, before) && knowsAllCodes(access, before);
-  const mayGo = (address: unknown) => address === own || ((isHub || knowsCodes) && !ownersOf(before).includes(address));
+  const mayGo = (address: unknown) => address === own || mayTakeOut(access, before, address);
   const entriesOf = (system: Data, address: unknown) => usersOf(system).filter(({ email }) => email === address);
 
   const isOpen = (address: unknown, was: Data, is: Data) => (field: string) => {
