@@ -19,6 +19,7 @@ it.each<[string, ZwaveInterfaces[], object]>([
   ['a lock that tells nothing', [{ DOOR_LOCK: lock() }], { state: undefined }],
   ['a lock with a switch', [{ SWITCH_BINARY: power('255'), DOOR_LOCK: lock('255') }], { type: 'DOOR_LOCK', ifd: '601', icon: 'key' }],
   ['two sockets: the first, which is commanded', [{ SWITCH_BINARY: power('0') }, { SWITCH_BINARY: power('255', '10') }], { state: false, utime: '9' }],
+  ['a battery that tells no number', [{ BATTERY: { id: '1', zwif_battery_get_passiv: { battery: { level: 'odd' } } } }], { battery: '' }],
   ['a sensor', [{ BATTERY: { id: '1', zwif_battery_get_passiv: { battery: { level: '0', utime: '0' } } } }], { icon: 'logo-rss', battery: '0', utime: '0' }],
   [
     'what a meter says, but nothing that is zero or below',

@@ -1,3 +1,4 @@
+import { number } from '#core/list-of';
 import { quantity } from '#core/quantity';
 import type { IconName } from '#ui/icons';
 import type { NodeId, ZwaveDeviceRecord, ZwaveGatewayRecord, ZwaveInterfaces, ZwaveInterfaceType } from './zwave-data.service.ts';
@@ -50,7 +51,7 @@ function kindOf({
   BATTERY: battery,
 }: ZwaveInterfaces): Omit<ZwaveDeviceEntry, 'device_id' | 'doc_id' | 'name'> {
   const charge = battery?.zwif_battery_get_passiv?.battery;
-  const common = { readings: readingsOf(meter), ...(battery && { battery: String(charge?.level ?? '') }) };
+  const common = { readings: readingsOf(meter), ...(battery && { battery: String(number.parse(charge?.level) ?? '') }) };
   if (lock) {
     const { mode, cond, utime } = lock.zwif_dlck_get_passiv?.dlck_op ?? {};
     // Other modes mean partly open, open for a while, or unknown. None of them may read "locked".
