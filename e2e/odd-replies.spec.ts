@@ -27,6 +27,9 @@ async function makeOdd(page: Page, clouds: string, hasId: boolean): Promise<void
   });
 }
 
+// What is still on its way then fails with the page.
+test.afterEach(({ page }) => page.unrouteAll({ behavior: 'ignoreErrors' }));
+
 const content = (page: Page) => page.locator('ion-router-outlet .ion-page:not(.ion-page-hidden)').last();
 /** Without times and other numbers, which change by themselves, as cameras do that wake up. */
 async function linesOf(page: Page): Promise<string[]> {

@@ -29,6 +29,22 @@ export const leavesDoubt = (failure: unknown): boolean => isOffline(failure) || 
 /** Why nothing can be read: no answer came, the cloud is out of order, or it wants a new sign-in first. */
 export const isUnreachable = (failure: unknown): boolean => leavesDoubt(failure) || (failure as { status?: number } | undefined)?.status === 401;
 
+/** A failure whose reason the app knows by itself. */
+export class KnownFailure extends Error {
+  readonly text: TextKey;
+
+  constructor(message: string, text: TextKey) {
+    super(message);
+    this.text = text;
+  }
+}
+
+/** What people read in place of what couldn't be read. Nothing: it is the connection, or the cloud. */
+export function reasonOf(failure: unknown): TextKey | undefined {
+  if (failure instanceof KnownFailure) return failure.text;
+  return isUnreachable(failure) ? undefined : 'SOMETHING_WRONG';
+}
+
 /** What a vendor's words mean to people, and how long it takes to read it. */
 export type Meaning = readonly [words: readonly string[], text: TextKey, duration: number];
 /** The last one fits whatever else went wrong. */

@@ -2,7 +2,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import type { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
 import { AccountService } from './account.service.ts';
-import { mentions } from './failure-text.ts';
+import { KnownFailure, mentions } from './failure-text.ts';
 import { InvitationService, hasJoined } from './invitation.service.ts';
 import { LoggerService } from './logger.service.ts';
 import { isCrowId, parsePanelKey } from './panel-key.ts';
@@ -18,7 +18,7 @@ const FRESH = 60_000;
 const [PATIENCE, SHORT_PATIENCE] = [20_000, 4000];
 
 /** A home that belongs to others. */
-export class ForeignHome extends Error {}
+export class ForeignHome extends KnownFailure {}
 
 /**
  * Which homes the signed-in user may see. Crow's cloud tells it of its panels, because the back office doesn't know all of them;
@@ -58,7 +58,7 @@ export class Homes {
     const asked = isFresh ? last : { until: Date.now() + FRESH, ends, answer: this.ask(id) };
     this.watched.set(id, asked);
     try {
-      if ((await asked.answer) !== 'own') throw new ForeignHome('This home belongs to others');
+      if ((await asked.answer) !== 'own') throw new ForeignHome('This home belongs to others', 'CAMERAS_CLOSED');
     } catch (error) {
       this.watched.delete(id); // the right code may have been typed when it is asked for again
       throw error;

@@ -41,7 +41,7 @@ it.each<[string, () => unknown, object]>([
   ['there is no connection', () => cached(), {}],
   ['it says nothing', () => pass(10), {}],
   ['it can’t be reached', () => queries[0]!.error(new Error('unavailable')), {}],
-  ['it refuses, which isn’t the connection', () => queries[0]!.error(new Error('permission-denied')), { isAnswered: true }],
+  ['it refuses, which isn’t the connection', () => queries[0]!.error(new Error('permission-denied')), { reason: 'SOMETHING_WRONG' }],
 ])('an empty list is a failure when %s; a retry asks anew', async (_, fail, reason) => {
   fail();
   expect([messages.state(), messages.isReading()]).toEqual([{ status: 'failed', ...reason }, false]);

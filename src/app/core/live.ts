@@ -1,10 +1,11 @@
 import { DestroyRef, inject, signal } from '@angular/core';
 import type { Observable, Subscription } from 'rxjs';
 import type { Answer } from '#platform/documents';
-import { isUnreachable } from './failure-text.ts';
+import { reasonOf } from './failure-text.ts';
 import { Freshness, type Reading } from './freshness.ts';
 import { noteFailure, type Load, type LoadState } from './load.ts';
 import { SessionService } from './session.service.ts';
+import type { TextKey } from './translate.service.ts';
 
 /** Milliseconds for which people wait for the backend before they are told. */
 const PATIENCE = 10_000;
@@ -59,7 +60,7 @@ export function live<T>(query: () => Observable<Followed<T>>, { onError = noteFa
       error: error => {
         onError(error);
         partial = [];
-        giveUp(!isUnreachable(error));
+        giveUp(reasonOf(error));
       },
     });
     await isFinished;
@@ -81,9 +82,9 @@ export function live<T>(query: () => Observable<Followed<T>>, { onError = noteFa
     late ??= setTimeout(() => giveUp(), PATIENCE);
   }
 
-  function giveUp(isAnswered = false): void {
+  function giveUp(reason?: TextKey): void {
     if (state().status === 'ready') markOld();
-    else state.set(partial.length ? { status: 'ready', value: partial, outdated: true } : { status: 'failed', ...(isAnswered && { isAnswered }) });
+    else state.set(partial.length ? { status: 'ready', value: partial, outdated: true } : { status: 'failed', reason });
     settle();
   }
 

@@ -79,14 +79,14 @@ export class VendorSignIn {
     const running =
       this.running.get(account) ??
       signIn()
-        .catch((error: unknown): SignedIn => ({ failure: reasonOf(error), error }))
+        .catch((error: unknown): SignedIn => ({ failure: failureBy(error), error }))
         .finally(() => this.running.delete(account));
     this.running.set(account, running);
     return running;
   }
 }
 
-function reasonOf(error: unknown): SignInFailure {
+function failureBy(error: unknown): SignInFailure {
   const text = failureText(error);
   if (text.includes('requests per minute') && text.includes('exceeded')) return 'too-many-requests';
   const { status } = error as { status?: number };

@@ -1,9 +1,8 @@
 import * as z from 'zod/mini';
-import { ForeignHome } from '#core/homes';
+import { KnownFailure } from '#core/failure-text';
 import { type Gathered } from '#core/load';
 import { flag, text } from '#core/list-of';
 import type { OpenPanel } from '#core/session.service';
-import type { TextKey } from '#core/translate.service';
 import type { SdkService } from '#sdk/sdk.service';
 import type { AjaxHub } from './hub-records.ts';
 
@@ -30,17 +29,8 @@ export async function isLostByTyco(sdk: SdkService, tyco: Tyco): Promise<boolean
 /** Its cloud has no connection to it. */
 export const isLostHub = (hub: AjaxHub | undefined): boolean => hub?.activeChannels?.length === 0;
 
-/** The server has lost the panel: what it keeps of it may be old. */
-class LostPanel extends Error {}
-
-/** That there is nothing is sure only of a panel that is connected. */
+/** That there is nothing is sure only of a panel that is connected: what its server keeps of it may be old. */
 export async function sureOfNone<T>(list: Gathered<T[]>, sdk: SdkService, panel: Tyco): Promise<Gathered<T[]>> {
-  if (!list.found.length && (await isLostByTyco(sdk, panel))) throw new LostPanel('The panel is not connected');
+  if (!list.found.length && (await isLostByTyco(sdk, panel))) throw new KnownFailure('The panel is not connected', 'PANEL_NOT_CONNECTED');
   return list;
-}
-
-/** In place of the general words for a failure. */
-export function reasonOf(error: unknown): TextKey | undefined {
-  if (error instanceof ForeignHome) return 'CAMERAS_CLOSED';
-  return error instanceof LostPanel ? 'PANEL_NOT_CONNECTED' : undefined;
 }

@@ -1,15 +1,10 @@
 import { Component, booleanAttribute, input, output } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import type { LoadState } from '#core/load';
 import { shownBriefly } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { BusyButtonComponent } from './busy-button.component.ts';
 import type { IconName } from './icons.ts';
-
-/** Why nothing could be read. Nothing: it is the connection, or the cloud. */
-export const reasonOf = (...states: readonly LoadState<unknown>[]): TextKey | undefined =>
-  states.some(state => state.status === 'failed' && state.isAnswered) ? 'SOMETHING_WRONG' : undefined;
 
 /** In place of what could not be read, or above what is old. */
 @Component({

@@ -16,11 +16,11 @@ import {
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { doubtAbout, hasFailed, sinceWhen, type LoadState, type Shown } from '#core/load';
+import { doubtAbout, hasFailed, reasonIn, sinceWhen, type LoadState, type Shown } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import type { IconName } from './icons.ts';
-import { LoadFailedComponent, reasonOf } from './load-failed.component.ts';
+import { LoadFailedComponent } from './load-failed.component.ts';
 import { RenewingComponent } from './renewing.component.ts';
 
 /** Stands above what was read, or in its place. */
@@ -116,7 +116,7 @@ export class LoadedDirective<T> implements OnInit {
   });
 
   readonly doubt = doubtAbout(this.loads);
-  readonly reason = computed(() => reasonOf(...this.loads().map(({ state }) => state())));
+  readonly reason = computed(() => reasonIn(...this.loads().map(({ state }) => state())));
   readonly since = computed(() => sinceWhen(...this.loads()));
   private readonly hasNothing = computed(() => {
     const main = this.appLoaded().state();

@@ -2,12 +2,11 @@ import { DestroyRef, Injectable, Injector, computed, inject, linkedSignal, signa
 import type { HttpFailure } from '#platform/http-request';
 import { AccountService } from '#core/account.service';
 import { leavesDoubt } from '#core/failure-text';
-import { load, type LoadState } from '#core/load';
+import { load, reasonIn, type LoadState } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { SessionService, type OpenPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
-import { reasonOf } from '#ui/load-failed.component';
 import { AcceptedOrders } from './accepted-orders.ts';
 import type { ArmState } from './arm-state.ts';
 import { ControlContext } from './control-context.ts';
@@ -62,7 +61,7 @@ export class Areas {
   });
   /** Why it is "failed". */
   readonly reason = linkedSignal<TextKey | undefined, TextKey | undefined>({
-    source: () => reasonOf(this.loading.state()),
+    source: () => reasonIn(this.loading.state()),
     computation: (now, before) => (this.loading.state().status === 'loading' ? before?.value : now),
   });
   readonly panel = computed(() => {
