@@ -125,15 +125,9 @@ export class LogoutService {
     return { farewells };
   }
 
-  /** True when the cloud knows. */
-  private async farewell(work: Promise<unknown>): Promise<boolean> {
-    try {
-      await within(PATIENCE, work);
-      return true;
-    } catch (error) {
-      void this.logger.handleError(error);
-      return false;
-    }
+  /** Resolves also when the cloud doesn't answer. */
+  private async farewell(work: Promise<unknown>): Promise<void> {
+    await within(PATIENCE, work).catch(error => this.logger.handleError(error));
   }
 
   private async sdk() {

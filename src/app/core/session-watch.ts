@@ -15,7 +15,10 @@ const PATIENCE = 30_000;
 /** In these the list of systems has registered the phone for alarms, unless the app began on another page: after a reload, for example. */
 const FIRST_PAGE = 10_000;
 
-/** While somebody is signed in: a logout in another tab ends this one, too, and so does the backend's refusal. */
+/**
+ * While somebody is signed in: what they had begun on this phone goes on, and their alarms reach it. A logout in another tab ends
+ * the session here, too, and so does the backend's refusal.
+ */
 @Injectable({ providedIn: 'root' })
 export class SessionWatch {
   private readonly account = inject(AccountService);

@@ -47,7 +47,7 @@ const KEPT = [
 /** What lets somebody into the account and the vendors' clouds. */
 const KEYS_OF_CLOUDS = ['user', 'access_token', 'userToken', 'userTokens', 'sessionToken', 'ajaxToken', 'ajaxRefreshToken', 'nexaToken'] as const;
 
-/** Who uses the phone, and which panel is open. Only this service touches the keys of the session. */
+/** Which panel is open, which only this service decides, and what ends with the sign-in. */
 @Injectable({ providedIn: 'root' })
 export class SessionService {
   private readonly store = inject(Store);

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { readable } from './translate.pipe.ts';
 
-/** Sorting, searching and small forms that many pages share. */
+/** Sorting, searching, and texts in the form that people or other programs want. */
 @Injectable({ providedIn: 'root' })
 export class UtilsService {
   /** The records whose field holds the text, in any letter case. */
