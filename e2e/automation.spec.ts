@@ -70,11 +70,23 @@ const rule = (nextDate: string) => ({
 const store = (clouds: Clouds, record: object | null) =>
   clouds.change({ documents: { 'AutomationRules/001D94061A01/Users/anna': {}, [`${RULES}mine`]: record } });
 
+test("an owner stops somebody else's rule, but switches none on", async ({ page, clouds }) => {
+  const ofJonas = async () => (await clouds.state()).documents['AutomationRules/001D94061A01/Users/jonas/Rules/welcome'];
+  await open(page);
+  const lights = card(page, 'Garden lights');
+  await expect(lights).toContainText('Jonas Berg');
+  await lights.getByRole('switch').click();
+  await expect(lights.getByRole('switch')).toBeDisabled();
+  expect(await ofJonas()).toMatchObject({ disabled: true, type: 'automation' });
+  await lights.getByRole('button', { name: 'Delete' }).click();
+  await toast(page, 'Preset deleted');
+  await expect(lights).toHaveCount(0);
+  expect(await ofJonas()).toBeUndefined();
+});
+
 test('a rule is put together, stored as the engine reads it, and changed', async ({ page, clouds }) => {
   test.slow(); // four times are picked
   await open(page);
-  await expect(card(page, 'Garden lights')).toContainText('Jonas Berg');
-  await expect(card(page, 'Garden lights').getByRole('switch')).toBeDisabled();
   await page.clock.setFixedTime('2024-05-03T08:00:00+02:00');
   await page.getByRole('button', { name: 'Create preset' }).click();
   await expect(button(page, 'Next')).toBeDisabled();

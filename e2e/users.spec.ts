@@ -86,6 +86,7 @@ test('a right that is taken away is gone, and so is who is deleted, while anothe
   await toast(page, 'User deleted');
   await toast(second, 'User invited');
   const { users, activeUsers } = await systemOf(clouds, 'home');
+  expect((await clouds.state()).documents[`AutomationRules/${HOME}/Users/jonas/Rules/welcome`]).toBeUndefined(); // nor does he act there by a rule
   expect(users.map(({ email }) => email)).toEqual(['anna@example.com', 'kari@example.com', PER]);
   expect(activeUsers).toEqual(['anna@example.com']);
   // He comes to the list, where Crow keeps the home. There it asks for a code that he no longer has.

@@ -5,6 +5,7 @@ import { Http, HttpFailure } from '#platform/http';
 import { SETTINGS } from '#platform/settings';
 import { AuthService } from './auth.service.ts';
 import { changesIn } from './changes.ts';
+import { HomeRules } from './home-rules.ts';
 import type { InvitationRecord, SystemRecord, SystemUserEntry } from './records.ts';
 import { UnsettledMembers } from './unsettled-members.ts';
 
@@ -45,6 +46,7 @@ export class InvitationService {
   private readonly auth = inject(AuthService);
   private readonly documents = inject(Documents);
   private readonly http = inject(Http);
+  private readonly rules = inject(HomeRules);
   private readonly unsettled = inject(UnsettledMembers);
 
   // ── Systems ──
@@ -135,16 +137,19 @@ export class InvitationService {
   }
 
   /**
-   * Who has left a system must not go on reading its record, nor come back with an invitation that this phone has yet to finish.
-   * Resolves with the entries that are gone.
+   * Who has left a system must not go on reading its record, nor act there by a rule, nor come back with an invitation that this
+   * phone has yet to finish. Resolves with the entries that are gone.
    */
   async removeMember(docId: string, who: WhichMember): Promise<SystemUserEntry[]> {
     await this.unsettled.drop(({ systemId, member, panel }) => !panel && systemId === docId && isMember(member, who));
+    const system = await this.getSystemByPanelId(docId);
+    const people = system?.users?.flatMap(entry => (entry.id && isMember(entry, who) ? [entry.id] : [])) ?? [];
+    await Promise.all(people.map(uid => this.rules.deleteAllOf(system!.serialNumber, uid))); // first: who leaves may do it only before
     let removed: SystemUserEntry[] = [];
     await this.changeSystem(docId, system => {
       const { removed: found, ...others } = without(system, entry => isMember(entry, who));
       removed = found;
-      return removed.length ? others : undefined;
+      return removed.length || others.activeUsers.length !== (system.activeUsers?.length ?? 0) ? others : undefined;
     });
     return removed;
   }
@@ -236,7 +241,7 @@ export class InvitationService {
 function without({ users = [], activeUsers = [] }: SystemRecord, isOut: (entry: SystemUserEntry) => boolean) {
   const [removed, others] = [users.filter(isOut), users.filter(entry => !isOut(entry))];
   const has = (entries: SystemUserEntry[], email: string) => entries.some(entry => isMember(entry, { email }));
-  return { removed, users: others, activeUsers: activeUsers.filter(email => !has(removed, email) || has(others, email)) };
+  return { removed, users: others, activeUsers: activeUsers.filter(email => !(has(removed, email) || isOut({ email })) || has(others, email)) };
 }
 
 /** Of a PowerManage server's interface; 0 when none is known. */
@@ -253,6 +258,9 @@ export function hasJoined({ cUserEmail = '', activeUsers = [], users = [] }: Sys
   const joined = users.filter(({ emailStatus, owner }) => emailStatus === 'Active' || owner);
   return [{ email: cUserEmail }, ...activeUsers.map(address => ({ email: address })), ...joined].some(entry => isMember(entry, { email }));
 }
+
+export const isOwnerOf = ({ cUserEmail = '', users = [] }: SystemRecord, email: string): boolean =>
+  [{ email: cUserEmail }, ...users.filter(({ owner }) => owner)].some(entry => isMember(entry, { email }));
 
 export function isMember(entry: SystemUserEntry, who: WhichMember): boolean {
   const [[field, wanted]] = Object.entries(who) as [[keyof SystemUserEntry, string | number | null | undefined]];

@@ -21,7 +21,7 @@ const PICTURES: [words: RegExp, icon: IconName][] = [
   [/(^|_)(ON|OFF)$/, 'bulb'],
 ];
 
-/** One rule, which reads like a sentence. Those of others can only be looked at. */
+/** One rule, which reads like a sentence. Those of others can only be looked at, or stopped by who owns the home. */
 @Component({
   selector: 'app-rule-card',
   template: `
@@ -33,7 +33,13 @@ const PICTURES: [words: RegExp, icon: IconName][] = [
           ><h3>{{ its.title }}</h3>
           <p>{{ its.devices }}</p></ion-label
         >
-        <app-switch slot="end" [label]="its.title + ' ' + its.devices" [value]="rule().disabled === false" [command]="command()" [disabled]="!!owner()" />
+        <app-switch
+          slot="end"
+          [label]="its.title + ' ' + its.devices"
+          [value]="isOn()"
+          [command]="command()"
+          [disabled]="!!owner() && !(mayStop() && isOn())"
+        />
       </ion-item>
       <ul class="facts">
         <li>
@@ -52,12 +58,12 @@ const PICTURES: [words: RegExp, icon: IconName][] = [
         </ul>
         @if (owner()) {
           <b>{{ owner() }}</b>
-        } @else {
-          @if (isUnderstood()) {
-            <button type="button" class="icon-button" [attr.aria-label]="'EDIT' | tp" [disabled]="busy()" (click)="edit.emit()">
-              <ion-icon name="settings-outline" aria-hidden="true" />
-            </button>
-          }
+        } @else if (isUnderstood()) {
+          <button type="button" class="icon-button" [attr.aria-label]="'EDIT' | tp" [disabled]="busy()" (click)="edit.emit()">
+            <ion-icon name="settings-outline" aria-hidden="true" />
+          </button>
+        }
+        @if (!owner() || mayStop()) {
           <button type="button" class="icon-button danger" [attr.aria-label]="'DELETE' | tp" [disabled]="busy()" (click)="delete.emit()">
             <ion-icon name="trash-outline" aria-hidden="true" />
           </button>
@@ -85,11 +91,14 @@ export class RuleCardComponent {
   readonly locks = input<readonly unknown[]>();
   /** Of somebody else's. */
   readonly owner = input('');
+  /** The home is the user's. Only its owner knows what a rule is good for, so nobody else switches it on. */
+  readonly mayStop = input(false);
   readonly busy = input(false);
   readonly edit = output();
   readonly delete = output();
 
   private readonly draft = computed(() => draftOf(this.rule()));
+  protected readonly isOn = computed(() => this.rule().disabled === false);
   protected readonly texts = computed(() => cardTexts(this.tp, this.draft(), navigator.language));
   /** Whatever the wizard couldn't show, people would change without knowing. */
   protected readonly isUnderstood = computed(() => {

@@ -41,10 +41,13 @@ export class SchedulerPage implements ViewWillEnter {
   private readonly scheduler = inject(SchedulerService);
   private readonly tp = inject(TranslatePipe);
 
-  protected readonly activePresets = load(async () => this.scheduler.getAutomations(...(await this.own())));
-  protected readonly othersRules = load(async () => {
+  protected readonly activePresets = load(async () => {
     const [panelId, uid] = await this.own();
-    return (await this.scheduler.getAllAutomationsForPanel(panelId)).filter(rule => rule.uid !== uid);
+    return this.scheduler.getAutomations(panelId, uid);
+  });
+  protected readonly othersRules = load(async () => {
+    const [panelId, uid, email] = await this.own();
+    return (await this.scheduler.getAllAutomationsForPanel(panelId, email)).filter(rule => rule.uid !== uid);
   });
   /** Among the outputs of a Crow panel. Until it tells them, their rules look like those of any other output. */
   protected readonly locks = load(async () => {
@@ -64,10 +67,10 @@ export class SchedulerPage implements ViewWillEnter {
   protected readonly refresh = () => Promise.all([this.activePresets.run(), this.othersRules.run(), this.locks.run()]);
 
   /** Of which panel, and of whom. */
-  private async own(): Promise<[panelId: string, uid: string]> {
+  private async own(): Promise<[panelId: string, uid: string, email: string]> {
     const [panel, user] = await Promise.all([this.current.read(), this.accounts.current()]);
     if (!user) throw new Error('Nobody is signed in');
-    return [panel.id, user.uid];
+    return [panel.id, user.uid, user.email];
   }
 
   protected async backToOptions(): Promise<void> {
@@ -84,11 +87,13 @@ export class SchedulerPage implements ViewWillEnter {
 
   protected readonly switchPreset = (seen: FoundRule) => async (isOn: boolean) => {
     const { id } = seen;
-    const [panelId, uid] = await this.own();
+    const [panelId, own] = await this.own();
+    const uid = seen.uid ?? own;
     const says = (rule: Partial<FoundRule>) => JSON.stringify(wizardTexts(this.tp, draftOf(rule)));
     try {
       const written = await this.scheduler.switchSchedule(panelId, uid, id, isOn, now => says(now) === says(seen));
-      this.activePresets.update(rules => rules.map(rule => (rule.id === id ? { ...written, id } : rule)));
+      this.activePresets.update(rules => rules.map(rule => (uid === own && rule.id === id ? { ...written, id } : rule)));
+      this.othersRules.update(rules => rules.map(rule => (rule.uid === uid && rule.id === id ? { ...rule, ...written } : rule)));
     } catch (error) {
       if (leavesDoubt(error)) throw error; // the switch finds out
       this.explain(error);
@@ -97,13 +102,16 @@ export class SchedulerPage implements ViewWillEnter {
 
   protected async deletePreset(rule: FoundRule): Promise<void> {
     await this.work.run(rule.id, async () => {
+      const [panelId, own] = await this.own();
+      const uid = rule.uid ?? own;
       try {
-        await this.scheduler.deleteSchedule(...(await this.own()), rule.id);
+        await this.scheduler.deleteSchedule(panelId, uid, rule.id);
       } catch (error) {
         return this.explain(error);
       }
       void this.logger.addLogItem('PRESET_DELETED', { automation: rule });
-      this.activePresets.update(rules => rules.filter(({ id }) => id !== rule.id));
+      this.activePresets.update(rules => rules.filter(({ id }) => uid !== own || id !== rule.id));
+      this.othersRules.update(rules => rules.filter(other => other.uid !== uid || other.id !== rule.id));
       this.say('PRESET_DELETED');
     });
   }
@@ -118,6 +126,7 @@ export class SchedulerPage implements ViewWillEnter {
     const isForbidden = isRefused(error) || mentions(error, 'not have permission');
     this.logger.tell(error, reason ?? (isForbidden ? 'NO_PERMISSION' : 'SOMETHING_WRONG'), reason && 4000);
     void this.activePresets.run(); // an answer that got lost is not a no
+    void this.othersRules.run();
   }
 
   private say(text: TextKey): void {

@@ -1,20 +1,19 @@
 import { Injectable, inject } from '@angular/core';
 import { Documents, type Query } from '#platform/documents';
-import { InvitationService } from '#core/invitation.service';
+import { HOMES_WITH_RULES, peopleWithRules, rulesOf } from '#core/home-rules';
+import { InvitationService, isOwnerOf } from '#core/invitation.service';
 import { triggerOf } from './draft.ts';
 import { scheduled } from './next-run.ts';
 import { AutomationCatalogRecord, isSchedule, type AutomationRuleRecord } from './rule.ts';
 
-const PANELS = 'AutomationRules';
-const usersOf = (panelId: string) => `${PANELS}/${panelId}/Users`;
-const rulesOf = (panelId: string, uid: string) => `${usersOf(panelId)}/${uid}/Rules`;
-
 /** Fields may be missing in what others have written. */
-export type FoundRule = Partial<AutomationRuleRecord> & { id: string };
+export type FoundRule = Partial<AutomationRuleRecord> & { id: string; /** Of somebody else's. */ uid?: string };
 export interface SomebodysRule extends FoundRule {
   uid: string;
   /** The owner's name; empty for who has left the home. */
   user: string;
+  /** The home is the signed-in user's: then they may stop and delete it. */
+  mayStop: boolean;
 }
 
 /** Somebody has deleted it meanwhile. */
@@ -22,7 +21,7 @@ export class RuleGone extends Error {}
 /** Somebody has made another rule of it meanwhile. */
 export class RuleChanged extends Error {}
 
-/** The homes' rules and what they can be made of. People write only their own. */
+/** The homes' rules and what they can be made of. People write only their own; who owns a home may stop all of them. */
 @Injectable({ providedIn: 'root' })
 export class SchedulerService {
   private readonly documents = inject(Documents);
@@ -33,12 +32,13 @@ export class SchedulerService {
   }
 
   /** Of all who have, or had, something to do with the panel. */
-  async getAllAutomationsForPanel(panelId: string): Promise<SomebodysRule[]> {
-    const [users, system] = await Promise.all([this.documents.find(usersOf(panelId)), this.invitations.findSystem(panelId)]);
+  async getAllAutomationsForPanel(panelId: string, email: string): Promise<SomebodysRule[]> {
+    const [users, system] = await Promise.all([this.documents.find(peopleWithRules(panelId)), this.invitations.findSystem(panelId)]);
+    const mayStop = !!system && isOwnerOf(system, email);
     const rules = await Promise.all(
       users.map(async ({ id: uid }) => {
         const { firstname = '', lastname = '' } = system?.users?.find(({ id }) => id === uid) ?? {};
-        return (await this.getAutomations(panelId, uid)).map(rule => ({ ...rule, uid, user: `${firstname} ${lastname}`.trim() }));
+        return (await this.getAutomations(panelId, uid)).map(rule => ({ ...rule, uid, user: `${firstname} ${lastname}`.trim(), mayStop }));
       }),
     );
     return rules.flat();
@@ -50,8 +50,8 @@ export class SchedulerService {
 
   /** Written again under the same id it stays one rule. The engine finds rules only below these two documents. */
   async createSchedule(panelId: string, uid: string, id: string, rule: AutomationRuleRecord): Promise<void> {
-    await this.documents.set(PANELS, panelId, {});
-    await this.documents.set(usersOf(panelId), uid, {});
+    await this.documents.set(HOMES_WITH_RULES, panelId, {});
+    await this.documents.set(peopleWithRules(panelId), uid, {});
     await this.documents.set(rulesOf(panelId, uid), id, rule);
   }
 

@@ -189,7 +189,7 @@ describe('the Crow account', () => {
     sdk.getPanels.mockResolvedValue({ results: [{ name: 'Home', mac: '001D94061A04', state: 'ONLINE' }] });
     await enter();
     expect(changeMember.mock.calls).toEqual([['home', { email: EMAIL }, expect.any(Function)]]);
-    expect(changeMember.mock.calls[0]![2]({ email: EMAIL, userCode: '1' })).toEqual({ email: EMAIL, userCode: '1', emailStatus: 'Active' });
+    expect(changeMember.mock.calls[0]![2]({ email: EMAIL, userCode: '1' })).toEqual({ email: EMAIL, userCode: '1', emailStatus: 'Active', id: 'anna' });
   });
 });
 

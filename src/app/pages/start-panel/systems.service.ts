@@ -122,10 +122,10 @@ export class SystemsService {
 
   /** Who sees a Crow panel in the own account has joined it, whatever became of the invitation. */
   private async activate({ id, users = [] }: SystemRecord): Promise<void> {
-    const { email = '' } = (await this.account.current()) ?? {};
+    const { email = '', uid = '' } = (await this.account.current()) ?? {};
     const own = users.find(entry => isMember(entry, { email }));
-    if (!own || own.emailStatus === 'Active') return;
-    await this.invService.changeMember(id, { email }, entry => ({ ...entry, emailStatus: 'Active' })).catch(() => undefined);
+    if (!own || (own.emailStatus === 'Active' && own.id)) return;
+    await this.invService.changeMember(id, { email }, entry => ({ ...entry, id: uid, emailStatus: 'Active' })).catch(() => undefined);
   }
 
   private readOffice(): Observable<Answer<SystemRecord>> {
