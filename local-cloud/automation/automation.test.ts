@@ -4,7 +4,7 @@ import { beforeEach, test } from 'node:test';
 import { scheduled } from '#pages/automation/next-run';
 import { Cloud, portsFrom } from '../cloud.ts';
 import type { CrowState } from '../crow/state.ts';
-import { ANNA, CABIN, FLAT, HOME } from '../home/home.ts';
+import { ANNA, CABIN, FLAT, HOME, JONAS, KARI, type Person } from '../home/home.ts';
 import type { HubState } from '../hub/state.ts';
 import type { State } from '../powermanage/state.ts';
 
@@ -17,7 +17,7 @@ const light = () => panels().panels[HOME.serial]!.outputs['1']!.state;
 beforeEach(() => cloud.reset());
 
 /** Due in an hour, to the minute. */
-function store({ serial, actions, ...more }: { serial: string; actions: object[]; [field: string]: unknown }) {
+function store({ serial, actions, by = ANNA, ...more }: { serial: string; actions: object[]; by?: Person; [field: string]: unknown }) {
   const due = new Date(cloud.clock.now() + HOUR);
   const [hours, minutes] = [due.getUTCHours(), due.getUTCMinutes()];
   const trigger = {
@@ -31,7 +31,7 @@ function store({ serial, actions, ...more }: { serial: string; actions: object[]
     longitude: 0,
     timezone: 'UTC',
   };
-  const path = `AutomationRules/${serial}/Users/${ANNA.uid}/Rules/mine`;
+  const path = `AutomationRules/${serial}/Users/${by.uid}/Rules/mine`;
   const rule = {
     type: 'automation',
     disabled: false,
@@ -86,4 +86,36 @@ test('areas, partitions and groups are armed and disarmed', () => {
     (cloud.service('hub').state as HubState).hubs[FLAT.serial]!.groups['00000001']!.state,
   ];
   assert.deepEqual(states, ['armed', 'HOME', 'ARMED']);
+});
+
+test('a rule does nothing that its author may not do, or not any more', () => {
+  const hub = (cloud.service('hub').state as HubState).hubs[FLAT.serial]!;
+  const group = hub.groups['00000001']!;
+  const [area, user] = [panels().panels[HOME.serial]!.areas['0']!, panels().panels[HOME.serial]!.users['2']!];
+  const run = () => {
+    Object.assign(group, { state: 'ARMED' });
+    Object.assign(area, { state: 'armed' });
+    store({ serial: FLAT.serial, by: JONAS, actions: [{ type: 'AJAX', function: 'DISARM', deviceId: group.id }] });
+    store({ serial: HOME.serial, by: JONAS, actions: [{ type: 'CROW', function: 'DISARM', deviceId: 0 }] });
+    store({ serial: CABIN.serial, by: KARI, actions: [{ type: 'TYCO_SIA', function: 'PARTITION_ARM', deviceId: 1 }] });
+    cloud.clock.forward(1.1 * HOUR);
+    return [group.state, area.state];
+  };
+  assert.deepEqual(run(), ['DISARMED', 'disarmed']);
+
+  const { permissions } = hub.users[JONAS.uid]!;
+  hub.users[JONAS.uid]!.permissions = permissions.filter(right => right !== 'DISARM');
+  user.disarm = false;
+  assert.deepEqual(run(), ['ARMED', 'armed']);
+
+  Object.assign(hub.users[JONAS.uid]!, { permissions });
+  user.disarm = true;
+  for (const { id } of [FLAT, HOME]) {
+    const system = cloud.backend.documents.get(`Systems/${id}`)!;
+    const isOther = (entry: unknown) => !JSON.stringify(entry).includes(JONAS.email);
+    const [users, activeUsers] = [system['users'], system['activeUsers']].map(list => (list as unknown[]).filter(isOther));
+    cloud.backend.documents.set(`Systems/${id}`, { ...system, users, activeUsers });
+  }
+  assert.deepEqual(run(), ['ARMED', 'armed']);
+  assert.equal((cloud.service('powermanage').state as State).panels[CABIN.serial]!.partitions['1']!.state, 'DISARM', 'Kari is only invited');
 });

@@ -1,12 +1,16 @@
-// The engine behind the homes' rules. It knows nothing but their documents. Only rules that run by the clock are carried out here, and
-// of their conditions only times: what devices tell, it doesn't hear.
+// The engine behind the homes' rules. Only rules that run by the clock are carried out here, and of their conditions only times: what
+// devices tell, it doesn't hear. A rule does what its author may do at that moment, as if they gave the order themselves.
 import { scheduled } from '#pages/automation/next-run';
 import { Schedule } from '#pages/automation/rule';
 import { DateTime } from 'luxon';
+import { isMember, usersOf } from '../backend/system-rules.ts';
 import type { Data } from '../backend/values.ts';
+import { mayOrder as mayOrderArea } from '../crow/areas.ts';
 import type { CrowState } from '../crow/state.ts';
+import { mayOrder as mayOrderHub } from '../hub/arming.ts';
 import type { HubState } from '../hub/state.ts';
 import type { State as PowerManageState } from '../powermanage/state.ts';
+import { numberOf } from '../powermanage/security.ts';
 import { refuse, type Service, type Surroundings } from '../service.ts';
 
 interface Rule extends Data {
@@ -28,7 +32,7 @@ interface Order {
 
 export function automation(surroundings: Surroundings): Service {
   const { clock } = surroundings;
-  const { documents } = surroundings.backend;
+  const { auth, documents } = surroundings.backend;
   const planned = new Map<string, () => void>();
 
   const plan = (path: string, rule: Rule | undefined) => {
@@ -47,15 +51,25 @@ export function automation(surroundings: Surroundings): Service {
   const run = (path: string, due: number) => {
     const rule = documents.get(path) as Rule;
     const now = new Date(Math.max(due, clock.now()));
-    if (rule.conditions.all.every(test => holds(test, now))) for (const order of rule.event.params.actions) carryOut(path.split('/')[1]!, order);
+    const [, panelId, , uid] = path.split('/') as [string, string, string, string];
+    const author = authorOf(panelId, uid);
+    if (author && rule.conditions.all.every(test => holds(test, now))) for (const order of rule.event.params.actions) carryOut(panelId, order, author);
     documents.set(path, { ...rule, trigger: scheduled(Schedule.parse(rule.trigger), now) });
   };
 
-  const carryOut = (panelId: string, { type, function: name, deviceId }: Order) => {
+  /** Missing when they have left the home. */
+  const authorOf = (serial: string, uid: string): Author | undefined => {
+    const { email } = auth.accounts.get(uid) ?? {};
+    const system = documents.list('Systems').find(({ serialNumber }) => serialNumber === serial);
+    if (!email || !system || !isMember({ user: { sub: uid, email } }, system)) return undefined;
+    return { email, partitions: usersOf(system).find(entry => entry['email'] === email)?.['partitions'] as number[] | undefined };
+  };
+
+  const carryOut = (panelId: string, { type, function: name, deviceId }: Order, author: Author) => {
     const [vendor, act] = VENDORS[type] ?? [];
     if (!vendor) return;
     const cloud = surroundings.service(vendor);
-    act!(cloud.state as never, panelId, name, String(deviceId));
+    act!(cloud.state as never, panelId, name, String(deviceId), author);
     cloud.changed?.();
   };
 
@@ -77,40 +91,50 @@ function holds({ fact, operator, value }: Test, now: Date): boolean {
   return operator === 'lessThan' ? time < String(value) : operator === 'greaterThanInclusive' && time >= String(value);
 }
 
-type Act = (state: never, panelId: string, name: string, deviceId: string) => void;
+interface Author {
+  email: string;
+  /** Of a PowerManage panel, counted from 0. Missing: all. */
+  partitions: readonly number[] | undefined;
+}
+
+type Act = (state: never, panelId: string, name: string, deviceId: string, author: Author) => void;
 
 /** As if it had happened in the home. */
 const VENDORS: Record<string, [service: string, act: Act]> = {
   CROW: [
     'crow',
-    ({ panels }: CrowState, mac, name, id) => {
-      const { outputs, areas } = panels[mac]!;
+    ({ panels, panel_users }: CrowState, mac, name, id, { email }) => {
+      const { outputs, areas, users } = panels[mac]!;
+      const user = users[Object.values(panel_users).find(binding => binding.account === email && binding.mac === mac)?.user ?? ''];
+      if (!user) return;
       if (name.startsWith('SWITCH_') && outputs[id]) outputs[id].state = name === 'SWITCH_ON';
-      const area = areas[id];
-      if (!area) return;
-      if (name === 'DISARM') area.state = 'disarmed';
-      if (name === 'ARM' && area.state !== 'armed') area.state = 'arm in progress';
-      if (name === 'STAY' && area.state !== 'stay_armed') area.state = 'stay arm in progress';
+      const [area, order] = [areas[id], ({ ARM: 'arm', STAY: 'stay', DISARM: 'disarm' } as const)[name]];
+      if (!area || !order || !mayOrderArea(user, Number(id), order, area)) return;
+      if (order === 'disarm') area.state = 'disarmed';
+      if (order === 'arm' && area.state !== 'armed') area.state = 'arm in progress';
+      if (order === 'stay' && area.state !== 'stay_armed') area.state = 'stay arm in progress';
     },
   ],
   TYCO_SIA: [
     'powermanage',
-    ({ panels }: PowerManageState, serial, name, id) => {
+    ({ panels }: PowerManageState, serial, name, id, author) => {
       const target = ({ PARTITION_ARM: 'AWAY', PARTITION_STAY: 'HOME', PARTITION_DISARM: 'DISARM' } as const)[name];
       for (const partition of Object.values(panels[serial]!.partitions)) {
         if (!target || (id !== '-1' && String(partition.id) !== id) || partition.state === target) continue;
+        if (author.partitions?.includes(numberOf(partition) - 1) === false) continue;
         partition.state = target === 'DISARM' ? target : `EXITDELAY_${target}`;
       }
     },
   ],
   AJAX: [
     'hub',
-    ({ hubs }: HubState, hubId, name, id) => {
+    ({ hubs, accounts }: HubState, hubId, name, id, { email }) => {
       const hub = hubs[hubId]!;
       const group = hub.groups[id];
+      const member = Object.values(hub.users).find(user => accounts[user.id]?.login === email);
+      if (!['ARM', 'DISARM', 'NIGHT_MODE_ON', 'NIGHT_MODE_OFF'].includes(name) || !member || !mayOrderHub(member, name, group)) return;
       if (name.startsWith('NIGHT_MODE')) hub.nightMode = name === 'NIGHT_MODE_ON';
-      if (name !== 'ARM' && name !== 'DISARM') return;
-      if (group) group.state = `${name}ED`;
+      else if (group) group.state = name === 'ARM' ? 'ARMED' : 'DISARMED';
       else if (id === hubId) hub.armed = name === 'ARM';
     },
   ],

@@ -85,7 +85,7 @@ export function areaAnswers(state: CrowState, arming: Arming): Answers {
   };
 }
 
-function mayOrder(user: PanelUser, id: number, order: 'arm' | 'stay' | 'disarm', area: Area): boolean {
+export function mayOrder(user: PanelUser, id: number, order: 'arm' | 'stay' | 'disarm', area: Area): boolean {
   return user.areas.includes(id) && user[order === 'disarm' && armingOf(area.state) === 'stay' ? 'disarm_stay' : order];
 }
 

@@ -20,7 +20,7 @@ export function arming(cloud: HubCloud): Answers {
       const groupId = place['groupId']!.split('/')[2];
       if (!command || (groupId && name.startsWith('NIGHT'))) throw new Refusal(400, 'Validation error');
       const group = groupId ? found(hub.groups, groupId, 'GROUP') : undefined;
-      if (!member.permissions.includes(command.permission) || (group && !mayOperate(member, group, name))) throw new Refusal(403, 'Forbidden');
+      if (!mayOrder(member, name, group)) throw new Refusal(403, 'Forbidden');
       const before = JSON.stringify([stateOf(hub), hub.groups]);
       if (group) group.state = name === 'ARM' ? 'ARMED' : 'DISARMED';
       else commandHub(hub, name);
@@ -37,9 +37,14 @@ export function arming(cloud: HubCloud): Answers {
   };
 }
 
-const mayOperate = (member: Member, group: Group, command: string): boolean =>
-  member.hubBindingRole === 'MASTER' ||
-  member.groupsPermissions.some(({ groupId, groupPermissions }) => groupId === group.id && groupPermissions.includes(command));
+/** Without a group: the whole hub. */
+export function mayOrder({ hubBindingRole, permissions, groupsPermissions }: Member, command: string, group?: Group): boolean {
+  const isOpen = !group || hubBindingRole === 'MASTER';
+  return (
+    permissions.includes(COMMANDS[command]!.permission) &&
+    (isOpen || groupsPermissions.some(({ groupId, groupPermissions }) => groupId === group.id && groupPermissions.includes(command)))
+  );
+}
 
 function commandHub(hub: Hub, command: string): void {
   hub.nightMode = command === 'NIGHT_MODE_ON';
