@@ -288,6 +288,12 @@ test('what another phone does is shown, also during the countdown', async ({ pag
   await expect.poll(() => areasOf(clouds)).toEqual(['disarmed', 'disarmed']);
   await expect(state(page)).toContainText(/Disarmed\s*Anna Berg/i);
 
+  // Nor does it wait for a slow cloud: half a minute later somebody may have left the home, and armed it.
+  await set('armed');
+  await clouds.fail({ service: 'crow', match: '/areas/', delay: 20_000, times: 1 });
+  await page.getByRole('button', { name: 'Disarm', exact: true }).click();
+  await expect.poll(() => areasOf(clouds), { timeout: 8000 }).toEqual(['disarmed', 'disarmed']);
+
   await hold(page, 'Arm');
   await expect(state(page)).toContainText('Armed');
   await set('disarmed');

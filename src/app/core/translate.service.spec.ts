@@ -41,3 +41,16 @@ it.each<[string, start: Start, loaded: string]>([
   const tp = TestBed.inject(TranslatePipe);
   expect(['YES', '', 'Not a key'].map(key => tp.transform(key as TextKey))).toEqual([loaded || 'YES', '', 'Not a key']);
 });
+
+it('speaks the language that was chosen last, whichever comes first', async () => {
+  const answers = new Map<string, (reply: Response) => void>();
+  vi.stubGlobal('fetch', (path: string) => new Promise<Response>(resolve => answers.set(path.slice(-7, -5), resolve)));
+  const texts = TestBed.inject(TranslateService);
+  const [first, last] = [texts.use('hu'), texts.use('se')];
+  await vi.waitFor(() => expect(answers.size).toBe(2));
+  answers.get('se')!(Response.json({ YES: 'se' }));
+  await last;
+  answers.get('hu')!(Response.json({ YES: 'hu' }));
+  await first;
+  expect([texts.get(), await TestBed.inject(Store).get('lang')]).toEqual(['se', 'se']);
+});

@@ -23,14 +23,16 @@ export class TranslateService {
 
   readonly translation = signal<Partial<Record<string, string>>>({});
   readonly selectedLanguage = signal<Language | ''>('');
+  private turn = 0;
 
   /** Without an argument: the stored language, else the phone's, else English. Returns the one that was loaded. */
   async use(lang?: Language): Promise<Language | ''> {
+    const turn = ++this.turn;
     const wanted = lang ?? (await this.store.get('lang').catch(() => null)) ?? this.getDeviceLanguage() ?? 'en';
     try {
-      await this.fetchTranslation(wanted);
+      await this.fetchTranslation(wanted, turn);
     } catch {
-      if (wanted !== 'en') await this.fetchTranslation('en').catch(() => undefined);
+      if (wanted !== 'en') await this.fetchTranslation('en', turn).catch(() => undefined);
     }
     const loaded = this.selectedLanguage();
     if (loaded) await this.store.set('lang', loaded).catch(() => undefined);
@@ -47,10 +49,12 @@ export class TranslateService {
     return VARIANTS[code.toLowerCase()];
   }
 
-  private async fetchTranslation(lang: Language): Promise<void> {
+  private async fetchTranslation(lang: Language, turn: number): Promise<void> {
     const reply = await fetch(`assets/i18n/${lang}.json`);
     if (!reply.ok) throw new Error(`No texts for ${lang}`);
-    this.translation.set((await reply.json()) as Record<string, string>);
+    const texts = (await reply.json()) as Record<string, string>;
+    if (turn !== this.turn) return; // another language was chosen meanwhile
+    this.translation.set(texts);
     this.selectedLanguage.set(lang);
     document.documentElement.lang = { en: 'en', hu: 'hu', no: 'nb', se: 'sv' }[lang];
   }

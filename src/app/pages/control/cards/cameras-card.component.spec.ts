@@ -45,6 +45,15 @@ it('shows the chosen channels in their order, and forgets the cameras that have 
   expect(await stored()).toEqual(['b1', 'b0', 'b7', 'a0']);
 });
 
+it('keeps what was chosen while the cameras were being listed', async () => {
+  devices.getDevicesList.mockImplementation(async () => {
+    await new Store().write({ [KEY]: [entry('gone', '0', true), entry('new', '0', true)] });
+    return new Gathered([camera('a', 'Hall')]);
+  });
+  await open(entry('gone', '0', true));
+  expect(await stored()).toEqual(['new0']);
+});
+
 it('keeps the choice when not all cameras were listed, or none', async () => {
   devices.getDevicesList.mockResolvedValue(new Gathered([camera('a', 'Hall')], cut));
   const page = await open(entry('b', '1', true), entry('a', '0', true));

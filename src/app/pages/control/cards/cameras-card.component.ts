@@ -49,8 +49,10 @@ export class CamerasCardComponent {
 
   protected readonly cameras = new CameraViews(
     async () => {
+      const entries = await this.choices.read();
       const cameras = await this.devices.getDevicesList();
-      if (!cameras.failure) await this.forgetOthers(cameras.found.map(({ deviceId }) => deviceId));
+      const isThere = ({ deviceId }: ControlCameraEntry) => cameras.found.some(camera => camera.deviceId === deviceId);
+      if (!cameras.failure) await this.forget(entries.filter(entry => !isThere(entry)));
       return cameras;
     },
     { wakesAfter: 1000, retriesAfter: 2000, triesAnew: true, shows: (camera, channel) => !!this.chosen()?.some(isOf(camera, channel)) },
@@ -70,10 +72,10 @@ export class CamerasCardComponent {
     this.context.whenAnswered(() => this.cameras.list.run(), this.cameras.list); // that wakes none
   }
 
-  /** Cameras that have gone leave the choice. */
-  private async forgetOthers(deviceIds: readonly string[]): Promise<void> {
+  /** Cameras that have gone leave the choice. What was chosen since they were asked for stays. */
+  private async forget(gone: readonly ControlCameraEntry[]): Promise<void> {
+    if (!gone.length) return;
     const entries = await this.choices.read();
-    const kept = entries.filter(({ deviceId }) => deviceIds.includes(deviceId));
-    if (kept.length < entries.length) await this.choices.save(kept);
+    await this.choices.save(entries.filter(({ deviceId }) => !gone.some(entry => entry.deviceId === deviceId)));
   }
 }

@@ -26,8 +26,11 @@ export class PanelOutputs {
 
   /** Done when the panel took it. */
   async switch(output: Output, isOn: boolean): Promise<void> {
+    const shown = this.reading.state();
+    let isLate = false;
     try {
       await this.outputs.switch(output, isOn);
+      isLate = this.reading.state() !== shown; // somebody else may have switched it since then
       this.reading.update(outputs => outputs.map(other => (other.id === output.id ? { ...other, isOn } : other)));
     } catch (error) {
       const reading = this.reading.run();
@@ -36,15 +39,16 @@ export class PanelOutputs {
       const now = valueOf(this.reading)?.find(({ id }) => id === output.id);
       if (now?.isOn !== isOn) throw error; // otherwise only the answer was lost
     } finally {
-      this.readEvents();
+      this.readEvents(isLate);
     }
   }
 
-  private readEvents(): void {
+  private readEvents(withOutputs: boolean): void {
     const timer = setTimeout(
       () => {
         this.timers.delete(timer);
         void this.events.reading.run();
+        if (withOutputs) void this.reading.run();
       },
       this.context.type() === 'ajax' ? LOGGED.ajax : LOGGED.crow,
     );
