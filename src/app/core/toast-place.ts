@@ -1,34 +1,62 @@
+type Edge = 'top' | 'bottom';
+
 /** Pixels that a toast keeps from the edge, and from what it stands beside. */
 const GAP = 10;
+/** Milliseconds between two looks at what lies below a toast. */
+const LOOK = 100;
+
+/** What stays in view, whatever is scrolled: the bar with the menu, what must be read first, and the foot, where an arming is called off. */
+const FRAME = 'ion-header, ion-footer, .bands';
+/** The answers of a window; an icon belongs to its field or row. */
+const BUTTONS = 'ion-button, button:not(.icon-button)';
+/** One of many, which can be scrolled from below a toast. */
+const ROWS = 'ion-item, .tile';
 
 /**
- * What a toast must stand beside, so that it covers no button of the topmost modal, nor the head of a page, with its menu, or its
- * foot: a button there calls off an arming. Undefined when it can stand at the edge of the screen.
+ * Keeps a toast from covering the frame of the page, or that of the topmost window with its buttons, until the returned function is
+ * called: people may open both while it stands there.
  */
-export function neighbourOf(toast: HTMLElement, position: 'top' | 'bottom'): HTMLElement | undefined {
-  const modal = [...document.querySelectorAll<HTMLElement>('ion-modal:not(.overlay-hidden)')].at(-1);
-  const taken = [
-    ...(modal?.querySelectorAll<HTMLElement>('ion-header, ion-footer, ion-button, button') ?? document.querySelectorAll<HTMLElement>('ion-header, ion-footer')),
-  ]
-    .map(element => ({ element, box: element.getBoundingClientRect() }))
-    .filter(({ box }) => box.height > 0);
-  const height = heightOf(toast);
-  let neighbour: HTMLElement | undefined;
-  let edge = position === 'top' ? 0 : innerHeight;
-  for (;;) {
-    const [from, to] = position === 'top' ? [edge, edge + GAP + height] : [edge - GAP - height, edge];
-    const next = taken.find(({ box }) => box.top < to && box.bottom > from);
-    if (!next) return neighbour;
-    const beyond = position === 'top' ? next.box.bottom : next.box.top;
-    if (position === 'top' ? beyond + GAP + height > innerHeight : beyond - GAP - height < 0) return neighbour; // no room at all
-    [neighbour, edge] = [next.element, beyond];
-  }
+export function keepClear(toast: HTMLElement, edge: Edge): () => void {
+  const isHidden = toast.classList.contains('overlay-hidden');
+  toast.classList.remove('overlay-hidden'); // else it has no height
+  let found = roomFrom(toast, edge);
+  toast.classList.toggle('overlay-hidden', isHidden);
+  move(toast, edge, found);
+  const timer = setInterval(() => {
+    const before = found;
+    found = roomFrom(toast, edge);
+    if (found === before) move(toast, edge, found); // nothing slides in or out any more
+  }, LOOK);
+  return () => clearInterval(timer);
 }
 
-/** Before it is shown. */
-function heightOf(toast: HTMLElement): number {
-  toast.classList.remove('overlay-hidden');
+/** How far from the edge of the screen the room for it begins. */
+function roomFrom(toast: HTMLElement, edge: Edge): number {
   const height = toast.shadowRoot?.querySelector<HTMLElement>('.toast-wrapper')?.offsetHeight ?? 0;
-  toast.classList.add('overlay-hidden');
-  return height;
+  const window = [...document.querySelectorAll<HTMLElement>('ion-modal, ion-alert, ion-action-sheet')].filter(isShown).at(-1);
+  const frame = [...(window ?? document).querySelectorAll(FRAME)];
+  const buttons = [...(window?.querySelectorAll(BUTTONS) ?? [])].filter(button => !button.closest(ROWS));
+  return roomBeside([...frame, ...buttons], edge, height) ?? roomBeside(frame, edge, height) ?? 0;
+}
+
+const isShown = (overlay: HTMLElement) => !overlay.classList.contains('overlay-hidden');
+
+/** Undefined when there is none. */
+function roomBeside(elements: readonly Element[], edge: Edge, height: number): number | undefined {
+  const taken = elements
+    .map(element => element.getBoundingClientRect())
+    .filter(box => box.height > 0)
+    .map(({ top, bottom }) => (edge === 'top' ? { from: top, to: bottom } : { from: innerHeight - bottom, to: innerHeight - top }));
+  for (let room = 0; room + GAP + height <= innerHeight;) {
+    const next = taken.find(({ from, to }) => from < room + GAP + height && to > room);
+    if (!next) return room;
+    room = next.to;
+  }
+  return undefined;
+}
+
+/** Without a neighbour it stands at the edge, clear of the phone's own bars; a neighbour is that already. */
+function move(toast: HTMLElement, edge: Edge, room: number): void {
+  const down = `max(0px, ${room}px - var(--ion-safe-area-${edge}, 0px))`;
+  toast.style.translate = `0 ${edge === 'top' ? down : `calc(-1 * ${down})`}`;
 }

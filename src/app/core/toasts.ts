@@ -3,7 +3,7 @@ import { Announcer } from './announcer.ts';
 import { markup, type Message } from './markup.ts';
 import { MissingScripts } from './missing-scripts.ts';
 import { redact } from './redact.ts';
-import { neighbourOf } from './toast-place.ts';
+import { keepClear } from './toast-place.ts';
 
 export type ToastColor = 'alwaysDark' | 'success' | 'warning' | 'danger';
 
@@ -54,10 +54,11 @@ export class Toasts {
         mode: 'ios',
         cssClass: 'toastTextCenter',
       });
-      const neighbour = neighbourOf(toast, next.position);
-      if (neighbour) toast.positionAnchor = neighbour;
-      await toast.present();
-      await toast.onDidDismiss();
+      const leave = keepClear(toast, next.position);
+      await toast
+        .present()
+        .then(() => toast.onDidDismiss())
+        .finally(leave);
     } catch (error) {
       this.scripts.notice(error);
       console.error('A message was not shown', redact(error));
