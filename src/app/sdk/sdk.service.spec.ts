@@ -119,6 +119,16 @@ describe.each(Object.keys(CASES))('the session at %s', name => {
     expect(sent.length - asked).toBe(1); // passwords aren't tried again and again
   });
 
+  it('is not over when an old call fails late, and people have signed in again since then', async () => {
+    const { store, read } = start(name);
+    await signIn(store);
+    const before = renew;
+    renew = address => (before(address) || /login|auth|token/i.test(address) ? Promise.reject(new HttpFailure('Refused with 401', 401)) : undefined);
+    expect(await read()).toContain('over');
+    await store.write({ access_token: 'new', ajaxToken: 'new', sessionToken: 'new' });
+    expect(await read()).toBe('armed');
+  });
+
   it('is not over because nobody answers', async () => {
     const { store, read } = start(name);
     await signIn(store);

@@ -44,10 +44,8 @@ export class VendorRenewal {
   private readonly last = new Map<string, { refused: unknown; result: Renewal; time: number }>();
 
   crow({ token }: Sent): Promise<Renewal> {
-    return this.once('crow', token, async () => {
-      const stored = await this.store.get('access_token');
-      return stored && stored !== token ? { token: stored } : this.ask(user => this.signIn.crow(user));
-    });
+    const newer = async () => another(await this.store.get('access_token'), token);
+    return this.once('crow', token, newer, () => this.ask(user => this.signIn.crow(user)));
   }
 
   /** By the refresh token, or else by the password. */
@@ -55,9 +53,9 @@ export class VendorRenewal {
     // While somebody joins, the hub's owner is asked for, too.
     const { userId } = (body ?? {}) as { userId?: string };
     if (userId && userId !== (await this.store.get('ajaxUID'))) return 'useless';
-    return this.once('hub', token, async () => {
-      const { ajaxToken, ajaxRefreshToken, ajaxUID } = await this.store.read('ajaxToken', 'ajaxRefreshToken', 'ajaxUID');
-      if (ajaxToken && ajaxToken !== token) return { token: ajaxToken };
+    const newer = async () => another(await this.store.get('ajaxToken'), token);
+    return this.once('hub', token, newer, async () => {
+      const { ajaxRefreshToken, ajaxUID } = await this.store.read('ajaxRefreshToken', 'ajaxUID');
       return (ajaxUID && ajaxRefreshToken && (await this.refreshAjaxToken(ajaxUID, ajaxRefreshToken))) || this.ask(user => this.signIn.hub(user));
     });
   }
@@ -79,12 +77,17 @@ export class VendorRenewal {
   async tyco(sent: Sent, error: unknown): Promise<Renewal> {
     const { uToken, sToken, panelSerial } = sent;
     const server = { url: String(sent.url), apiVersion: Number(sent.apiVersion) };
-    return this.once(`${server.url} ${String(panelSerial)}`, sToken ?? uToken, async () => {
-      const isOld = server.apiVersion <= 4;
+    const ofOpenPanel = async () => {
       const stored = await this.store.read('macAndName', 'userToken', 'sessionToken');
-      const isOpen = !!panelSerial && !!stored.macAndName?.endsWith(`-${String(panelSerial)}`);
-      if (isOpen && stored.sessionToken && stored.sessionToken !== sToken) return { uToken: stored.userToken ?? '', sToken: stored.sessionToken };
-
+      return panelSerial && stored.macAndName?.endsWith(`-${String(panelSerial)}`) ? stored : undefined;
+    };
+    const newer = async () => {
+      const { userToken, sessionToken } = (await ofOpenPanel()) ?? {};
+      return sessionToken && sessionToken !== sToken ? { uToken: userToken ?? '', sToken: sessionToken } : undefined;
+    };
+    return this.once(`${server.url} ${String(panelSerial)}`, sToken ?? uToken, newer, async () => {
+      const isOld = server.apiVersion <= 4;
+      const open = await ofOpenPanel();
       const known = isOld ? '' : await this.signIn.userTokenOf(server.url);
       const isUserOver = !isOld && (!uToken || mentions(error, 'WrongUserToken'));
       const user =
@@ -99,7 +102,7 @@ export class VendorRenewal {
       });
       if (session === 'gone' || session === 'over') return session;
       // People may have gone on to another home: with this session they would see and arm the wrong one.
-      if (isOpen) await this.store.writeWhile({ macAndName: stored.macAndName }, { userToken: token, sessionToken: session });
+      if (open) await this.store.writeWhile({ macAndName: open.macAndName }, { userToken: token, sessionToken: session });
       return { uToken: token, sToken: session };
     });
   }
@@ -120,11 +123,14 @@ export class VendorRenewal {
     throw result.error ?? new HttpFailure('No connection', 0);
   }
 
-  private once(cloud: string, refused: unknown, renew: () => Promise<Renewal>): Promise<Renewal> {
+  /** `newer`: what was stored since the refused token was sent. A late refusal says nothing about it. */
+  private async once(cloud: string, refused: unknown, newer: () => Promise<Tokens | undefined>, renew: () => Promise<Renewal>): Promise<Renewal> {
+    const stored = await newer();
+    if (stored) return stored;
     const last = this.last.get(cloud);
     if (last && Date.now() - last.time < FRESH) {
-      if ((last.result === 'over' || last.result === 'gone') && last.refused === refused) return Promise.resolve(last.result);
-      if (typeof last.result === 'object' && refused && Object.values(last.result).includes(refused)) return Promise.resolve('useless');
+      if ((last.result === 'over' || last.result === 'gone') && last.refused === refused) return last.result;
+      if (typeof last.result === 'object' && refused && Object.values(last.result).includes(refused)) return 'useless';
     }
     const running =
       this.running.get(cloud) ??
@@ -140,3 +146,5 @@ export class VendorRenewal {
 }
 
 const isRefusal = (error: unknown): boolean => [400, 401, 403, 420].includes((error as { status?: number }).status ?? 0);
+
+const another = (stored: string | null, refused: unknown): Tokens | undefined => (stored && stored !== refused ? { token: stored } : undefined);
