@@ -175,6 +175,7 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['anna', true, 'call for help, and tell where they are', home => (home.set('AssistanceSessions/call', CALL), home.set('Locations/p', POSITION))],
   ['jonas', false, 'call for help in the name of somebody else', home => home.set('AssistanceSessions/call', CALL)],
   ['jonas', true, 'follow who has called for help', home => (called(home), home.list('Locations', 'sessionId', 'call'))],
+  ['jonas', false, 'read where somebody was', home => (called(home, { active: false }), home.list('Locations', 'sessionId', 'call'))],
   ['kari', false, 'follow somebody of another group', home => (called(home), home.list('Locations', 'sessionId', 'call'))],
   ['jonas', false, "write somebody else's position", home => (called(home), home.set('Locations/p', POSITION))],
   ['anna', false, 'tell where they are after the end', home => (called(home, { active: false }), home.set('Locations/p', POSITION))],

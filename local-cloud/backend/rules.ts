@@ -165,13 +165,14 @@ export const RULES: Rules = {
     if (operation === 'list' && [before['pin'], before['token']].some(key => key && typeof key === 'string')) return true;
     return isOwn(access, 'email') || isOf(access, 'id', before['panelId'], isMember) || isOf(access, 'serialNumber', before['serialNumber'], isMember);
   },
-  /** Where somebody is who has called for help: only that person tells, and only until the call has ended. */
+  /** Where somebody is who has called for help: only that person tells, and the group reads it, until the call has ended. */
   Locations: access => {
     const { user, operation, before, after } = access;
     const session = access.list('AssistanceSessions').find(({ id }) => id === (after ?? before)?.['sessionId']);
     if (!user?.email || !session) return false;
-    if (isReading(access)) return session['requesterEmail'] === user.email || isInGroup(access, session['roomId']);
-    return operation === 'create' && session['requesterEmail'] === user.email && session['active'] === true;
+    const isOwn = session['requesterEmail'] === user.email;
+    const isActive = session['active'] === true;
+    return isReading(access) ? isOwn || (isActive && isInGroup(access, session['roomId'])) : operation === 'create' && isOwn && isActive;
   },
   /** Written by the back office for its customers; what isn't sent yet, or was withdrawn, nobody may read. */
   Messages: access => {

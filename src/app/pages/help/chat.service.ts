@@ -107,9 +107,9 @@ export class FirebaseChatService {
     return isThere;
   }
 
-  seenMessage({ id }: ChatMessageRecord, name: string): Promise<void> {
+  seenMessage({ id }: ChatMessageRecord, mark: string): Promise<void> {
     return this.documents.change<ChatMessageRecord>('ChatMessages', id, message =>
-      message && !message.seenBy.includes(name) ? { ...message, seenBy: [...message.seenBy, name] } : undefined,
+      message && !message.seenBy.includes(mark) ? { ...message, seenBy: [...message.seenBy, mark] } : undefined,
     );
   }
 

@@ -19,6 +19,7 @@ import { FirebaseChatService } from './chat.service.ts';
 import type { AssistanceSessionRecord, ChatRoomRecord, Member } from './help-records.ts';
 import { Helping } from './helping.ts';
 import { MapComponent } from './map.component.ts';
+import { namesIn } from './names.ts';
 import { NewMessages } from './new-messages.ts';
 import { Outbox } from './outbox.ts';
 import { SettingsComponent } from './settings.component.ts';
@@ -86,12 +87,13 @@ export class GroupComponent implements OnInit {
 
   protected readonly isAlerting = computed(() => this.outbox.unsent().some(({ message, state }) => message.type === 'alert' && state !== 'sent'));
 
+  protected readonly nameOf = computed(() => namesIn(valueOf(this.chatmessages), this.member()));
   /** By the names under which they write; who hasn't written yet has only an address. */
   protected readonly others = computed(() => {
     const names = new Map(valueOf(this.chatmessages)?.map(({ senderEmail, senderName }) => [senderEmail, senderName]));
     return this.room()
       .participants.filter(email => email !== this.member().email)
-      .map(email => names.get(email) || email);
+      .map(email => this.nameOf()(email, names.get(email) ?? ''));
   });
 
   constructor() {
@@ -142,7 +144,7 @@ export class GroupComponent implements OnInit {
       const taken = await this.chat.takeOver(session, this.member());
       if (!taken?.active) return this.logger.showToast(`${this.tp.transform('TRACKING_SESSION_ENDED')}!`, 2500, 'top');
       if (taken.performerEmail !== this.member().email)
-        return this.logger.showToast(`${taken.performerName} ${this.tp.transform('HELPS_ALREADY')}`, 2500, 'top');
+        return this.logger.showToast(`${this.nameOf()(taken.performerEmail, taken.performerName)} ${this.tp.transform('HELPS_ALREADY')}`, 2500, 'top');
       await this.helping.begin(taken).catch(this.log);
       this.segment.set('map');
       await (elsewhere ? this.assistance.endElsewhere(elsewhere) : this.assistance.end());

@@ -4,6 +4,7 @@ import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { FirebaseChatService } from './chat.service.ts';
 import type { ChatMessageRecord, Member } from './help-records.ts';
+import { namesIn, seenMarks } from './names.ts';
 
 export const isOwnMessage = ({ senderEmail, senderName }: ChatMessageRecord, { email, name }: Member) =>
   senderEmail ? senderEmail === email : senderName === name;
@@ -25,9 +26,16 @@ export class NewMessages {
     });
   }
 
-  among(messages: readonly ChatMessageRecord[] | undefined, member: Member): readonly ChatMessageRecord[] {
-    const isNew = (message: ChatMessageRecord) => !message.seenBy.includes(member.name) && !this.seen().has(message.id);
-    return messages?.filter(message => message.type !== 'divider' && !isOwnMessage(message, member) && isNew(message)) ?? [];
+  among(messages: readonly ChatMessageRecord[] = [], member: Member): readonly ChatMessageRecord[] {
+    return this.unseen(messages, member).flatMap(({ message }) => (message.type !== 'divider' && !isOwnMessage(message, member) ? [message] : []));
+  }
+
+  private unseen(messages: readonly ChatMessageRecord[], member: Member): { message: ChatMessageRecord; mark: string }[] {
+    const markOf = seenMarks(messages, member);
+    return messages.flatMap(message => {
+      const mark = markOf(message);
+      return message.seenBy.includes(mark) || this.seen().has(message.id) ? [] : [{ message, mark }];
+    });
   }
 
   /** Of those that were there already, only the newest. */
@@ -35,17 +43,19 @@ export class NewMessages {
     const fresh = this.among(messages, member).filter(({ id }) => !this.announced.has(id));
     const isFirstList = !messages.some(({ id }) => this.announced.has(id));
     for (const { id } of messages) this.announced.add(id);
-    for (const { type, message, senderName } of isFirstList ? fresh.slice(0, 1) : fresh.reverse()) {
+    const nameOf = namesIn(messages, member);
+    for (const { type, message, senderEmail, senderName } of isFirstList ? fresh.slice(0, 1) : fresh.reverse()) {
       const text = type === 'message' ? message : '';
-      this.logger.showToast([{ text: `${this.tp.transform('NEW_MESSAGE_FROM')}: ${senderName}`, bold: true, break: !!text }, { text }], 1000, 'top');
+      const from = `${this.tp.transform('NEW_MESSAGE_FROM')}: ${nameOf(senderEmail, senderName)}`;
+      this.logger.showToast([{ text: from, bold: true, break: !!text }, { text }], 1000, 'top');
     }
   }
 
   /** All that the chat shows. One after the other: there may be hundreds. */
-  async markSeen(messages: readonly ChatMessageRecord[], { name }: Member): Promise<void> {
-    const fresh = messages.filter(({ id, seenBy }) => !seenBy.includes(name) && !this.seen().has(id));
+  async markSeen(messages: readonly ChatMessageRecord[], member: Member): Promise<void> {
+    const fresh = this.unseen(messages, member).filter(({ message }) => !isOwnMessage(message, member));
     if (!fresh.length) return;
-    this.seen.update(seen => new Set([...seen, ...fresh.map(({ id }) => id)]));
-    for (const message of fresh) await this.chat.seenMessage(message, name).catch(error => this.logger.handleError(error));
+    this.seen.update(seen => new Set([...seen, ...fresh.map(({ message }) => message.id)]));
+    for (const { message, mark } of fresh) await this.chat.seenMessage(message, mark).catch(error => this.logger.handleError(error));
   }
 }

@@ -1,0 +1,29 @@
+import type { ChatMessageRecord, Member } from './help-records.ts';
+
+/**
+ * People write their names themselves; only the address is surely theirs. So it stands beside a name that isn't just one person's, and
+ * beside the names of who writes under several.
+ */
+export function namesIn(messages: readonly ChatMessageRecord[] = [], reader: Member): (email: string, name: string) => string {
+  const [names, addresses] = [new Map<string, Set<string>>(), new Map([[reader.name, new Set([reader.email])]])];
+  const add = (to: Map<string, Set<string>>, key: string, value: string) => to.set(key, (to.get(key) ?? new Set()).add(value));
+  for (const { senderEmail, senderName } of messages) {
+    if (!senderEmail) continue;
+    add(names, senderEmail, senderName);
+    add(addresses, senderName, senderEmail);
+  }
+  const isOnly = (value: string, of?: Set<string>) => !of || [...of].every(other => other === value);
+  return (email, name) => {
+    if (!email || !name) return name || email;
+    return isOnly(name, names.get(email)) && isOnly(email, addresses.get(name)) ? name : `${name} (${email})`;
+  };
+}
+
+/** How a message tells that this person has seen it: by the name. Since somebody else has written under the same one, by the address. */
+export function seenMarks(messages: readonly ChatMessageRecord[], { email, name }: Member): (message: ChatMessageRecord) => string {
+  const since = messages.reduce((first, { senderEmail, senderName, timeStamp }) => {
+    const isNamesake = senderName === name && !!senderEmail && senderEmail !== email;
+    return isNamesake && timeStamp < first ? timeStamp : first;
+  }, '~');
+  return ({ timeStamp }) => (timeStamp < since ? name : email);
+}
