@@ -196,3 +196,44 @@ test('a deleted profile leaves nothing behind, also when the answer is lost; cus
   await page.goBack();
   await expect(button(page, 'Sign in')).toBeVisible();
 });
+
+test('whoever takes the address of a deleted profile is in no home and no group; a deletion that breaks off can be tried again', async ({
+  page,
+  clouds,
+  newDevice,
+}) => {
+  const JONAS = 'jonas@example.com';
+  await signIn(page, JONAS);
+  await openProfile(page);
+  const remove = async () => {
+    await button(page, 'Delete profile').click();
+    await button(page, 'Yes').click();
+  };
+  await clouds.fail({ service: 'documents', match: ':commit', status: 503 });
+  await remove();
+  await expect(page.getByRole('alertdialog')).toContainText('Something went wrong', { timeout: 30_000 });
+  await clouds.recover();
+  await button(page, 'Ok').click();
+  const again = await newDevice('browser');
+  await signIn(again, JONAS);
+  await remove();
+  await page.waitForURL('**/login');
+  await toast(page, 'User deleted');
+
+  const { documents, accounts, crow, hub } = await clouds.state();
+  expect(accounts.jonas).toBeUndefined();
+  const records = Object.entries(documents).filter(([path]) => /^(Systems|ChatRooms|FCM_tokens|Authentications_v2|AutomationRules)/.test(path));
+  expect(records.filter(([path, record]) => path !== 'Systems/studio' && JSON.stringify(record).includes(JONAS))).toEqual([]);
+  expect(JSON.stringify([crow.panels['001D94061A01'].users, crow.panel_users, hub.hubs['00F1A701'].users])).not.toMatch(/jonas/i);
+
+  const stranger = await newDevice('browser');
+  await stranger.goto('/registration');
+  const fields = { 'E-mail': JONAS, Password: 'Stranger12', 'Confirm password': 'Stranger12', 'First name': 'Mallory', 'Last name': 'Stranger' };
+  for (const [name, value] of Object.entries(fields)) await stranger.getByLabel(name, { exact: true }).fill(value);
+  await stranger.getByRole('checkbox').click();
+  await button(stranger, 'Sign up').click();
+  await stranger.waitForURL('**/login');
+  await signIn(stranger, JONAS, 'Stranger12');
+  await expect(stranger.getByText('Add new panel')).toBeVisible();
+  await expect(stranger.locator('app-panel-card')).toHaveCount(0);
+});

@@ -5,6 +5,7 @@ import { Http, HttpFailure } from '#platform/http';
 import { SETTINGS } from '#platform/settings';
 import { AuthService } from './auth.service.ts';
 import { changesIn } from './changes.ts';
+import { mentions } from './failure-text.ts';
 import { HomeRules } from './home-rules.ts';
 import type { InvitationRecord, SystemRecord, SystemUserEntry } from './records.ts';
 import { UnsettledMembers } from './unsettled-members.ts';
@@ -246,6 +247,9 @@ function without({ users = [], activeUsers = [] }: SystemRecord, isOut: (entry: 
 
 /** Of a PowerManage server's interface; 0 when none is known. */
 export const newestOf = (versions?: readonly string[]): number => Math.max(0, ...(versions ?? []).map(version => Number(version) || 0));
+
+/** The PowerManage panel isn't connected, or doesn't take a code. */
+export const hasNotReached = (error: unknown): boolean => mentions(error, 'Failed to upload user slot configuration');
 
 /** The back office doesn't speak of a system to people who have nothing to do with it, whether there is one or not. */
 function noneIfRefused(error: unknown): never[] {

@@ -77,22 +77,26 @@ export class LogoutService {
 
   private async run(farewell: Farewell): Promise<void> {
     void this.logger.presentLoading(); // the page below has lost its panel already
-    if (this.session.orders.size) await this.farewell(Promise.all(this.session.orders));
-    const {
-      user,
-      fcm_token: pushToken,
-      my_session_id: call,
-      unsettledMembers: members,
-      assistedSession: helped,
-    } = await this.store.read('user', 'fcm_token', 'my_session_id', 'unsettledMembers', 'assistedSession');
-    if (members) await this.farewell(import('./member-settling.ts').then(({ MemberSettling }) => this.injector.get(MemberSettling).bringAllBack()));
-    if (call || helped) await this.farewell(import('./calls-for-help.ts').then(({ CallsForHelp }) => this.injector.get(CallsForHelp).end()));
+    await this.settle();
+    const { user, fcm_token: pushToken } = await this.store.read('user', 'fcm_token');
     await this.leaveCall();
     const { farewells } = await this.forgetUser();
     if (user?.email && pushToken) farewells.push(this.farewell(this.firebase.deleteFCMtoken(user.email, pushToken)));
     await Promise.all(farewells);
     await this.farewell(this.auth.logoutUser());
     await this.toForm(farewell);
+  }
+
+  /** What was begun, and needs the person's rights. */
+  async settle(): Promise<void> {
+    if (this.session.orders.size) await this.farewell(Promise.all(this.session.orders));
+    const {
+      my_session_id: call,
+      unsettledMembers: members,
+      assistedSession: helped,
+    } = await this.store.read('my_session_id', 'unsettledMembers', 'assistedSession');
+    if (members) await this.farewell(import('./member-settling.ts').then(({ MemberSettling }) => this.injector.get(MemberSettling).bringAllBack()));
+    if (call || helped) await this.farewell(import('./calls-for-help.ts').then(({ CallsForHelp }) => this.injector.get(CallsForHelp).end()));
   }
 
   /** A call for help that isn't ended yet, or that isn't given back, waits for the person's next sign-in here. */

@@ -72,6 +72,19 @@ export class FirebaseChatService {
     return this.changeParticipants(id, participants => participants.filter(other => other !== email));
   }
 
+  /** Who goes for good. Whoever gets the address later is in no group, and reads nothing that this person wrote down. */
+  async forget(email: string): Promise<void> {
+    const [rooms, sentences] = await Promise.all([
+      this.documents.find<ChatRoomRecord>('ChatRooms', { where: [['participants', 'array-contains', email]] }),
+      this.documents.find('ChatPredefinedMessages', { where: [['email', '==', email]] }),
+    ]);
+    const isAlone = ({ participants, createdBy }: ChatRoomRecord) => createdBy === email && participants.every(other => other === email);
+    await Promise.all([
+      ...rooms.map(room => (isAlone(room) ? this.deleteGroup(room) : this.removeParticipant(room, email))),
+      ...sentences.map(({ id }) => this.documents.delete('ChatPredefinedMessages', id)),
+    ]);
+  }
+
   private changeParticipants(id: string, edit: (participants: string[]) => string[]): Promise<void> {
     return this.documents.change<ChatRoomRecord>('ChatRooms', id, room => {
       if (!room) throw new Error('The group is gone');

@@ -2,57 +2,84 @@ import { TestBed } from '@angular/core/testing';
 import { AuthService } from '#core/auth.service';
 import { FirebaseService } from '#core/firebase.service';
 import { LogoutService } from '#core/logout.service';
-import { emptyAccount } from '#core/records';
+import { emptyAccount, type SystemRecord } from '#core/records';
+import { FirebaseChatService } from '#pages/help/chat.service';
 import { frame, told } from '#testing/page';
+import { LeavingHomes } from './leaving-homes.ts';
 import { ProfileDeletion } from './profile-deletion.ts';
 
 const kari = { ...emptyAccount(), uid: 'kari', email: 'kari@example.com' };
 const offline = Object.assign(new Error('Offline'), { code: 'unavailable' });
-const auth = { deleteUser: vi.fn(), checkLoginData: vi.fn() };
+const cabin = { id: 'cabin', cUserEmail: 'anna@example.com' } as SystemRecord;
+
+/** In the order of their calls. */
+let calls: string[];
+const call = (name: string, answer?: unknown) => vi.fn(async () => (calls.push(name), answer));
+const homes = { homesOf: call(''), leave: call('') };
+const auth = { deleteUser: call(''), checkLoginData: call(''), updateUserInDb_v2: call('') };
 const firebase = {
-  getCustomerByEmail: vi.fn(),
-  getFCMtokenByEmail: vi.fn(async () => [{ id: '1' }, { id: '2' }]),
-  deleteFCMDocumentInDb: vi.fn(),
-  getPhotos: vi.fn(),
-  deletePhoto: vi.fn(),
-  deleteUserInDb: vi.fn(),
+  getCustomerByEmail: call(''),
+  getFCMtokenByEmail: call(''),
+  deleteFCMDocumentInDb: call(''),
+  getPhotos: call(''),
+  deletePhoto: call(''),
+  deleteUserInDb: call(''),
 };
-const logout = vi.fn();
+const chat = { forget: call('') };
+const logout = { settle: call(''), logout: call('') };
 
 beforeEach(() => {
-  for (const call of [...Object.values(auth), firebase.getCustomerByEmail, firebase.getPhotos, firebase.deleteUserInDb, logout])
-    call.mockReset().mockResolvedValue(undefined);
-  firebase.getPhotos.mockResolvedValue([]);
-  const providers = [
-    { provide: AuthService, useValue: auth },
-    { provide: FirebaseService, useValue: firebase },
-    { provide: LogoutService, useValue: { logout } },
-  ];
-  TestBed.configureTestingModule({ providers: [...frame(), ...providers] });
+  calls = [];
+  Object.assign(homes, { homesOf: call('homes', [cabin]), leave: call('leave a home', false) });
+  Object.assign(auth, { deleteUser: call('ACCOUNT'), checkLoginData: call('', {}), updateUserInDb_v2: call('passwords') });
+  Object.assign(firebase, {
+    getCustomerByEmail: call(''),
+    getFCMtokenByEmail: call('', [{ id: '1' }]),
+    deleteFCMDocumentInDb: call('phones'),
+    getPhotos: call('', []),
+    deleteUserInDb: call('record'),
+  });
+  Object.assign(chat, { forget: call('groups') });
+  Object.assign(logout, { settle: call('calls for help'), logout: call('logout') });
+  const services = [
+    [AuthService, auth],
+    [FirebaseChatService, chat],
+    [FirebaseService, firebase],
+    [LeavingHomes, homes],
+    [LogoutService, logout],
+  ] as const;
+  TestBed.configureTestingModule({ providers: [...frame(), ...services.map(([provide, useValue]) => ({ provide, useValue }))] });
 });
 
-it('deletes all that it can when the account is gone, and signs out', async () => {
-  firebase.getPhotos.mockRejectedValue(new Error('The storage is away'));
-  firebase.deleteFCMDocumentInDb.mockRejectedValueOnce(offline);
-  await TestBed.inject(ProfileDeletion).deleteProfile(kari);
-  expect(firebase.deleteFCMDocumentInDb.mock.calls).toEqual([['1'], ['2']]);
-  expect(firebase.deleteUserInDb.mock.calls).toEqual([['kari']]);
-  expect(logout.mock.calls).toEqual([[{ text: 'USER_DELETED', duration: 1000, position: 'bottom' }]]);
-  expect(told().log.filter(({ type }) => type === 'error')).toHaveLength(2);
+const deleteProfile = () => TestBed.inject(ProfileDeletion).deleteProfile(kari);
+
+it('leaves nothing that trusts the address before the account goes, and signs out though the last record stays', async () => {
+  firebase.deleteUserInDb = vi.fn().mockRejectedValue(offline);
+  await deleteProfile();
+  const steps = calls.filter(Boolean);
+  expect(steps.slice(0, 3)).toEqual(['homes', 'calls for help', 'leave a home']);
+  expect(steps.slice(3, 6).sort()).toEqual(['groups', 'passwords', 'phones']);
+  expect(steps.slice(6)).toEqual(['ACCOUNT', 'phones', 'logout']);
+  expect(logout.logout.mock.calls).toEqual([[{ text: 'USER_DELETED', duration: 1000, position: 'bottom' }]]);
 });
 
-it.each<[string, () => void]>([
-  ['nobody knows whether the person is a customer', () => firebase.getCustomerByEmail.mockRejectedValue(offline)],
+it.each<[string, () => void, words: string]>([
+  ['nobody knows whether the person is a customer', () => (firebase.getCustomerByEmail = vi.fn().mockRejectedValue(offline)), 'Failed to connect'],
+  ['a system names the person as its customer', () => homes.homesOf.mockResolvedValue([{ ...cabin, cUserEmail: 'Kari@example.com' }]), 'a Customer'],
+  ['a home keeps the person', () => homes.leave.mockRejectedValue(new Error('Refused')), 'Please try again'],
+  ['a group does', () => chat.forget.mockRejectedValue(offline), 'Failed to connect'],
+  ['the passwords stay', () => auth.updateUserInDb_v2.mockRejectedValue(offline), 'Failed to connect'],
   [
     'the account still exists after an answer was lost',
     () => {
       auth.deleteUser.mockRejectedValue(offline);
       auth.checkLoginData.mockResolvedValue({ data: {} });
     },
+    'Failed to connect',
   ],
-])('deletes nothing when %s', async (_, arrange) => {
+])('says so, and keeps the account with its record, when %s', async (_, arrange, words) => {
   arrange();
-  await TestBed.inject(ProfileDeletion).deleteProfile(kari);
-  expect(told().questions.at(-1)).toContain('Failed to connect');
-  expect([firebase.deleteUserInDb.mock.calls, logout.mock.calls]).toEqual([[], []]);
+  await deleteProfile();
+  expect(told().questions.at(-1)).toContain(words);
+  expect(calls).not.toEqual(expect.arrayContaining([expect.stringMatching(/ACCOUNT|record|logout/)]));
 });

@@ -1,4 +1,3 @@
-import { mentions } from '#core/failure-text';
 import { ValidationPatterns } from '#core/validation-patterns';
 import type { TextKey } from '#core/translate.service';
 
@@ -7,6 +6,3 @@ export function faultOfCode(code: string): TextKey | undefined {
   if (!ValidationPatterns.userCode4.test(code)) return 'USER_CODE_4_DIGIT';
   return ['0000', '9999'].includes(code) ? 'USERCODE_CANNOT_BE_0000_9999' : undefined;
 }
-
-/** The panel isn't connected, or doesn't take a code. */
-export const hasNotReached = (error: unknown): boolean => mentions(error, 'Failed to upload user slot configuration');

@@ -1,7 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { carryOutOnce } from '#core/carry-out-once';
 import { leavesDoubt } from '#core/failure-text';
-import { InvitationService } from '#core/invitation.service';
+import { InvitationService, hasNotReached } from '#core/invitation.service';
 import { part } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { MemberSettling } from '#core/member-settling';
@@ -19,7 +19,7 @@ import { CurrentPanel, type PanelOf } from '#panel/current-panel';
 import { Membership, withoutCode } from './membership.ts';
 import type { PanelPeople, Person, Section } from './people.ts';
 import { TycoUserAddPage } from './tyco-user-add.page.ts';
-import { faultOfCode, hasNotReached } from './tyco-codes.ts';
+import { faultOfCode } from './tyco-codes.ts';
 
 const STATES = {
   Active: { text: 'ACTIVE', state: 'is-disarmed' },
