@@ -83,18 +83,18 @@ test('an alarm that comes while nobody is signed in waits for its person, and te
   const anna = await restart();
   await expect(async () => {
     await alarm(clouds, 'Burglary at Home');
-    await expect(anna.locator('.unread', { hasText: notice })).toBeVisible({ timeout: 1000 });
+    await expect(anna.locator('.note', { hasText: notice })).toBeVisible({ timeout: 1000 });
   }).toPass();
   await expect(anna.getByText('Burglary at Home')).toHaveCount(0);
   const later = await restart(); // nobody has signed in
-  await expect(later.locator('.unread', { hasText: notice })).toBeVisible();
+  await expect(later.locator('.note', { hasText: notice })).toBeVisible();
   await signIn(later);
   await toast(later, 'Burglary at Home');
 
   const other = await restart();
   await expect(async () => {
     await alarm(clouds, 'Fire at Home');
-    await expect(other.locator('.unread', { hasText: notice })).toBeVisible({ timeout: 1000 });
+    await expect(other.locator('.note', { hasText: notice })).toBeVisible({ timeout: 1000 });
   }).toPass();
   await signIn(other, 'kari@example.com');
   await expect.poll(() => tokensOf(clouds, 'kari@example.com')).toBe(1);
