@@ -1,7 +1,7 @@
 // Makes projects of the web part in dist/app, and reads them as Android Studio and Xcode will.
 import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
-import { existsSync, globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, globSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { JSDOM } from 'jsdom';
@@ -153,7 +153,7 @@ test('Wrong settings are named, never told', () => {
   const good = settingsOf('tulvik');
   const google = { ...good.firebaseConfig, iosClientId: undefined };
   const cases = [
-    ['ios', { brand: 'acme' }, /^BRAND must be one of norvane, pelmor, tulvik, vostra\.$/],
+    ['ios', { brand: 'acme' }, new RegExp(`^BRAND must be one of ${readdirSync(join(root, 'src/brand-art')).join(', ')}\\.$`)],
     ['ios', { localClouds: true }, /^localClouds /],
     ['ios', { phone: undefined }, /^phone\.id /],
     ['ios', { phone: { ...good.phone, id: 'My App' } }, /^phone\.id /],

@@ -7,6 +7,6 @@
 
   const [code] = navigator.language.toLowerCase().split('-');
   fetchSoon('fetch', `assets/i18n/${stored('lang') ?? JSON.parse(languages)[code] ?? 'en'}.json`);
-  const isDark = stored('darkTheme') && ['norvane', 'tulvik'].includes(brand);
-  for (const picture of ['logo.png', 'wavy-s.png']) fetchSoon('image', `assets/images/${brand}/${isDark ? 'dark-' : ''}${picture}`);
+  const prefix = stored('darkTheme') ? 'dark-' : '';
+  for (const picture of ['logo.png', 'wavy-s.png']) fetchSoon('image', `assets/images/${brand}/${prefix}${picture}`);
 }

@@ -132,7 +132,7 @@ export class LoginPage implements OnInit {
   private async start(): Promise<void> {
     this.log.set({ email: '', serial: '' });
     void this.unread.look();
-    await this.chooseTheme();
+    await this.theme.setTheme();
     await this.store.remove('access_token', 'userToken', 'userTokens');
     this.rememberMe.set((await this.store.get('remember_me')) === true);
     if (this.rememberMe()) await this.signInAgain();
@@ -141,14 +141,6 @@ export class LoginPage implements OnInit {
 
   private leave(): Promise<void> {
     return (this.left = this.account.lock().catch(error => this.logger.handleError(error)));
-  }
-
-  /** Two brands always greet people in their light colours. The user's own choice holds again on the next page. */
-  private async chooseTheme(): Promise<void> {
-    await this.theme.setTheme();
-    if (this.theme.brand === 'norvane' || this.theme.brand === 'tulvik') return;
-    this.theme.toggleDarkTheme(false);
-    this.destroyRef.onDestroy(() => void this.theme.setTheme());
   }
 
   /** Only for the person whose record lies on the phone, and while the backend still knows this phone. */

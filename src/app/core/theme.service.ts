@@ -10,12 +10,14 @@ export class ThemeService {
   private readonly device = inject(Device);
 
   readonly brand = SETTINGS.brand;
+  /** The other brands are always light. */
+  readonly hasChoice = ['norvane', 'tulvik'].includes(SETTINGS.brand);
   readonly darkTheme = signal(false);
   readonly prefix = computed(() => (this.darkTheme() ? 'dark-' : ''));
 
   /** Applies the stored theme; returns what stands before the names of its pictures. */
   async setTheme(): Promise<string> {
-    await this.manualChange((await this.store.get('darkTheme')) === true);
+    await this.manualChange(this.hasChoice && (await this.store.get('darkTheme')) === true);
     return this.prefix();
   }
 

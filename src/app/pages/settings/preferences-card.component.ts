@@ -33,8 +33,6 @@ export class PreferencesCardComponent {
 
   protected readonly isSpeaking = signal(false);
   protected readonly voice = signal<Voice>('male');
-  /** The other brands have only the phone's. */
-  protected readonly hasThemes = ['norvane', 'tulvik'].includes(this.theme.brand);
 
   constructor() {
     void this.read();
