@@ -222,7 +222,7 @@ test('a hub’s administrator decides who gets SMS; what another phone changed m
 
 test('messages of the alarm company come and go by themselves, and run nothing', async ({ page, clouds }) => {
   await openPage(page, 'Home', 'Messages');
-  const subjects = page.locator('app-messages h3');
+  const subjects = page.locator('app-messages h2');
   await expect(subjects).toHaveCount(4);
   const message = {
     id: 'new',

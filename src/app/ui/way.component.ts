@@ -11,7 +11,7 @@ import type { IconName } from './icons.ts';
     <ion-item button detail="true" [disabled]="disabled()">
       <ion-icon slot="start" color="medium" [name]="icon()" aria-hidden="true" />
       <ion-label
-        ><h3><ng-content /></h3
+        ><h2><ng-content /></h2
       ></ion-label>
     </ion-item>
   `,

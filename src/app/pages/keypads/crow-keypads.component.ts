@@ -43,7 +43,7 @@ type CrowKeypad = z.infer<typeof CrowKeypads>['found'][number];
             <app-device-picture slot="start" [address]="pictureOf(keypad.type)" />
             <div class="with-buttons">
               <ion-label>
-                <h3>{{ keypad.name }}</h3>
+                <h2>{{ keypad.name }}</h2>
                 <p>{{ readingsOf(keypad) | dotted }}</p>
               </ion-label>
               <span class="status" [class]="keypad.active ? 'is-disarmed' : 'is-armed'">{{
