@@ -32,6 +32,10 @@ test('the menu stands beside the pages of a wide screen, slides in on others, an
   await expect(menu).toBeHidden();
   await expect(page.getByRole('banner')).toContainText('Messages');
   await expect(page).toHaveURL(/\/messages$/);
+
+  await page.setViewportSize({ width: 992, height: 400 });
+  await expect(menu.getByRole('link', { name: 'Messages' })).toBeInViewport({ ratio: 1 });
+  await expect(menu.getByRole('link', { name: 'Control' })).not.toBeInViewport();
 });
 
 test('a name with every awkward character opens, survives a reload and is shown whole', async ({ page }) => {

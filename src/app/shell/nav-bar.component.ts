@@ -1,4 +1,4 @@
-import { Component, ElementRef, computed, inject, input, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, afterNextRender, afterRenderEffect, computed, inject, input, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, Router } from '@angular/router';
 import { IonButtons } from '@ionic/angular/ion-buttons';
@@ -42,6 +42,8 @@ export class NavBarComponent {
   private readonly session = inject(SessionService);
   private readonly unsaved = inject(Unsaved);
   private readonly menu = viewChild.required(IonMenu);
+  private readonly list = viewChild.required(IonContent);
+  private readonly entries = viewChild.required<ElementRef<HTMLElement>>('entries');
   private readonly header = viewChild.required(PageHeaderComponent);
   private readonly opener = viewChild.required<string, ElementRef<HTMLElement>>('opener', { read: ElementRef });
 
@@ -61,6 +63,21 @@ export class NavBarComponent {
   );
   /** Follows the address, so it is right however a page was reached. */
   protected readonly selected = computed(() => this.navList().find(({ id }) => id && id === entryOf(this.address())));
+
+  constructor() {
+    afterRenderEffect(() => this.selected() && void this.showSelected());
+    const sizes = new ResizeObserver(() => void this.showSelected()); // a closed menu has no size
+    afterNextRender(() => sizes.observe(this.entries().nativeElement));
+    inject(DestroyRef).onDestroy(() => sizes.disconnect());
+  }
+
+  /** In a long menu it may lie beyond an edge. `scrollIntoView` would also move the pages beside a menu that slides in. */
+  private async showSelected(): Promise<void> {
+    const list = await this.list().getScrollElement();
+    const entry = this.entries().nativeElement.querySelector('[aria-current]')?.getBoundingClientRect();
+    const { top, bottom } = list.getBoundingClientRect();
+    if (entry) list.scrollTop += Math.max(0, entry.bottom + 8 - bottom) - Math.max(0, top + 8 - entry.top);
+  }
 
   /** A menu that still slides in can't be closed: who was quick to choose would keep it above the new page. */
   protected closeWhenChosen(): void {
