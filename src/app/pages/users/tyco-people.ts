@@ -79,7 +79,7 @@ export class TycoPeople implements PanelPeople {
 
   private async delete(member: SystemUserEntry): Promise<void> {
     if (this.membership.work.running()) return;
-    const question = `${this.tp.transform('REMOVE')} ${member.email}`;
+    const question = `${this.tp.transform('REMOVE_USER')} ${member.email}`;
     if (!(await this.logger.presentConfirmALert(question, this.tp.transform('SURE_WANT_TO_REMOVE_FROM_PANEL')))) return;
     await this.membership.remove(member, () => this.freeSlot(member));
   }

@@ -35,7 +35,7 @@ export type TycoDevice = z.infer<typeof TycoDevice>;
 
 const MODEMS = { GSM: 'GSM_MODEM', AOTA: 'OTA_MODEM' } as const;
 
-const classOf = ({ device_type }: TycoDevice, tp: TranslatePipe) => (device_type === 'WL_SIREN' ? tp.transform('SIREN') : tp.word(device_type));
+const classOf = ({ device_type }: TycoDevice, tp: TranslatePipe) => (device_type === 'WL_SIREN' ? tp.transform('DEVICE_SIREN') : tp.word(device_type));
 
 /** What the devices of a class are headed by. */
 export const captionOf = (device: TycoDevice, tp: TranslatePipe): string => (device.device_type === 'ZONE' ? tp.transform('DEVICE') : classOf(device, tp));
