@@ -64,12 +64,12 @@ test('devices join and leave the gateway, which never stays open behind people',
   };
   const operation = async () => (await clouds.state()).documents[GATEWAY].operation;
 
-  await start('Add Z-Wave device');
+  await start('Add device');
   expect(await operation()).not.toBeNull();
   await modal.getByRole('button', { name: 'Close' }).click();
   await expect.poll(operation).toBeNull();
 
-  await start('Add Z-Wave device');
+  await start('Add device');
   await clouds.forward(5000);
   await expect(modal).toContainText('Device added successfully');
   await modal.getByLabel('Device name').fill('Garden lamp');
