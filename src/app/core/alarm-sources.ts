@@ -45,7 +45,10 @@ export class AlarmSources {
     return { found: { crow, office, homesOnRecord, cameras }, doubt };
   }
 
-  /** Tells when the person was removed from a home, or has joined one. Each Crow home is followed alone: its members aren't always listed as active users. */
+  /**
+   * Tells when the person was removed from a home, or has joined one. Each Crow home is followed alone: its members aren't always
+   * listed as active users.
+   */
   changes(email: string, crowHomes: readonly string[]): Observable<unknown> {
     const systems = [this.office.getActiveUsersForSystem(email), ...crowHomes.map(mac => this.office.getSystemBySerialNumber(mac))];
     return combineLatest(systems).pipe(
@@ -85,7 +88,7 @@ export class AlarmSources {
   }
 
   /** Undefined when this phone has no session there. A home that can't be understood today may be any of the earlier ones. */
-  private async listCrow(earlier: readonly PushPanel[]): Promise<PushPanel[] | undefined> {
+  async listCrow(earlier: readonly PushPanel[]): Promise<PushPanel[] | undefined> {
     const token = await this.store.get('access_token');
     if (!token) return undefined;
     const { SdkService } = await import('#sdk/sdk.service');

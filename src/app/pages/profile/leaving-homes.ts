@@ -5,7 +5,8 @@ import { leavesDoubt } from '#core/failure-text';
 import { FirebaseService } from '#core/firebase.service';
 import { InvitationService, hasJoined, hasNotReached, isMember } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
-import type { AccountRecord, SystemRecord, SystemUserEntry } from '#core/records';
+import { earlierCrow, type PushPanel } from '#core/push-record';
+import type { AccountRecord, FcmTokenRecord, SystemRecord, SystemUserEntry } from '#core/records';
 import { VendorSignIn } from '#core/vendor-sign-in.service';
 import { within } from '#core/within';
 import { SdkService } from '#sdk/sdk.service';
@@ -27,13 +28,24 @@ export class LeavingHomes {
   /** Fails unless surely all are found. A person's Crow homes are listed by their own cloud, and by the record of the phones. */
   async homesOf(user: AccountRecord): Promise<SystemRecord[]> {
     const { email } = user;
-    await this.crowToken(user);
     const [joined, phones] = await Promise.all([this.office.systemsOf(email), this.firebase.getFCMtokenByEmail(email)]);
-    const { found, doubt } = await this.sources.find(email, phones);
-    if (doubt) throw doubt;
-    const crow = await Promise.all(found.homesOnRecord.map(mac => this.office.findSystem(mac)));
+    const listed = await this.listCrow(user, phones);
+    const macs = new Set([...phones.flatMap(({ homesOnRecord = [] }) => homesOnRecord), ...(listed ?? []).map(({ id }) => id)]);
+    const crow = await Promise.all([...macs].map(mac => this.office.findSystem(mac)));
     const all = [...joined, ...crow].flatMap(system => (system && hasJoined(system, email) ? [system] : []));
     return [...new Map(all.map(system => [system.id, system])).values()];
+  }
+
+  /** Undefined without a session: who has no Crow account, or another password there, must be able to go, too. */
+  private async listCrow(user: AccountRecord, phones: readonly FcmTokenRecord[]): Promise<PushPanel[] | undefined> {
+    try {
+      await this.crowToken(user); // the list is read with the stored one
+      return await this.sources.listCrow(phones.flatMap(earlierCrow));
+    } catch (error) {
+      if (leavesDoubt(error)) throw error;
+      void this.logger.handleError(error);
+      return undefined;
+    }
   }
 
   /** What a vendor's cloud doesn't do keeps nobody in the record. True when a code may go on working at a panel that couldn't be reached. */
@@ -81,6 +93,8 @@ export class LeavingHomes {
     const kept = await this.store.get('access_token');
     if (kept) return kept;
     const access = await this.signIns.crow(user);
-    return 'token' in access ? access.token : '';
+    if ('token' in access) return access.token;
+    if (access.error) throw access.error;
+    return '';
   }
 }
