@@ -22,14 +22,8 @@ export class PushToken {
   /** For a phone that nobody uses: tried until it works, not only when the next person signs in. Resolves after the first try. */
   releaseAtLast(): Promise<void> {
     return new Promise(resolve => {
-      const release = () => this.release();
-      void this.tries
-        .repeat(
-          () => true,
-          release,
-          () => resolve(),
-        )
-        .then(resolve);
+      const [release, tried] = [() => this.release(), () => resolve()];
+      void this.tries.repeat(() => true, release, tried).then(tried);
     });
   }
 

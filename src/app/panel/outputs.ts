@@ -5,12 +5,12 @@ import type { Gathered } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
 import { crowPicture, hubPicture } from '#ui/device-pictures';
-import { withName } from './part-names.ts';
 import { CurrentPanel } from './current-panel.ts';
 import { CrowEventCodes } from './events/crow-events.ts';
 import type { AjaxDevice } from './hub-records.ts';
 import { isSwitchedOn, switchSocket } from './hub-sockets.ts';
 import { OpenHub } from './open-hub.ts';
+import { withName } from './part-names.ts';
 
 /** Something that can be switched: an output of a Crow panel, a home device of a PowerManage panel, a socket of a hub. */
 export interface Output {

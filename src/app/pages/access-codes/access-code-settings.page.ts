@@ -27,8 +27,8 @@ import { CodeDialog } from './code-dialog.ts';
   templateUrl: './access-code-settings.page.html',
   providers: [CodeDialog],
   imports: [
-    ChoiceComponent,
     BusyButtonComponent,
+    ChoiceComponent,
     IonCard,
     IonIcon,
     IonItem,

@@ -3,6 +3,7 @@ import { AuthService } from '#core/auth.service';
 import { carryOutOnce } from '#core/carry-out-once';
 import { isOffline } from '#core/failure-text';
 import { FirebaseService } from '#core/firebase.service';
+import { isMember } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
 import { LogoutService } from '#core/logout.service';
 import type { AccountRecord, SystemRecord } from '#core/records';
@@ -80,4 +81,4 @@ export class ProfileDeletion {
 }
 
 /** The alarm company's record names them as its customer, which only the company can change. */
-const isResponsible = ({ cUserEmail = '' }: SystemRecord, { email }: AccountRecord) => cUserEmail.toLowerCase() === email.toLowerCase();
+const isResponsible = ({ cUserEmail = '' }: SystemRecord, { email }: AccountRecord) => isMember({ email: cUserEmail }, { email });

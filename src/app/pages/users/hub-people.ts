@@ -106,12 +106,13 @@ export class HubPeople implements PanelPeople {
   /** The hub first: what it refuses changes no record. */
   private async ajaxInvitation(login: string, isPro: boolean): Promise<void> {
     const system = this.membership.system();
+    const home = isPro ? undefined : system; // installers stand only in the hub's own list
     try {
       const { result, ajaxUID } = await this.binding.bind(login, isPro, system);
       const isBound = result === 'USER_BOUND';
       const member: SystemUserEntry = { email: login, ajaxUID, emailStatus: 'Pending', owner: false };
-      const isOpen = !system || isPro || this.membership.mayEnter(member);
-      const isEntered = !system || isPro || !isOpen || (await this.enter(system, member));
+      const isOpen = !home || this.membership.mayEnter(member);
+      const isEntered = !home || !isOpen || (await this.enter(home, member));
       await this.binding.settle(login);
       void this.logger.addLogItem(`${isPro ? 'AJAX_PRO_' : 'AJAX_'}${result}`, { info: login });
       if (!isOpen) this.logger.say('OWNER_MUST_INVITE_TOO', 5000);

@@ -1,7 +1,7 @@
 import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { distinctUntilChanged, from, map, of, switchMap } from 'rxjs';
 import { AccountService } from '#core/account.service';
-import { InvitationService, isMember } from '#core/invitation.service';
+import { InvitationService, isMember, isOwnerOf } from '#core/invitation.service';
 import { live } from '#core/live';
 import { isUnknown, part } from '#core/load';
 import { LoggerService } from '#core/logger.service';
@@ -107,9 +107,9 @@ export class Membership {
 
   /** Whom a hub hasn't let in yet, its owner's account does: so only the owner invites them to the app, whoever else administers the hub. */
   mayEnter({ email, ajaxUID }: SystemUserEntry): boolean {
-    const { cUserEmail = '', users } = this.system() ?? {};
-    const isPresent = users?.some(entry => isMember(entry, { email }) && entry.emailStatus !== 'Cancelled');
-    return !!ajaxUID || !!isPresent || this.isOwner() || this.isOwn({ email: cUserEmail });
+    const system = this.system();
+    if (!system || ajaxUID || isOwnerOf(system, this.ownEmail())) return true;
+    return !!system.users?.some(entry => isMember(entry, { email }) && entry.emailStatus !== 'Cancelled');
   }
 
   /** The new member's invitation opens by itself when the back office has written it. `invite` answers with the address. */
