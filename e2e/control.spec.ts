@@ -263,6 +263,21 @@ test('a hub arms its groups one by one, and its night mode by itself', async ({ 
   expect((await hub()).nightMode).toBe(false);
 });
 
+test('the chosen area is deleted by somebody else: no tap disarms another one', async ({ page, clouds }) => {
+  const change = (areas: object) => clouds.change({ crow: { panels: { [HOME]: { areas } } } });
+  await change({ 0: { state: 'armed' }, 1: { state: 'armed' } });
+  await open(page, 'Home');
+  await area(page, 'Garage').click();
+  await expect(state(page)).toContainText('Armed');
+  await change({ 1: null });
+  await comeBack(page);
+  await expect(state(page)).toHaveText('Choose above what you want to arm or disarm.');
+  for (const name of ['Arm', 'Disarm', 'Stay']) await expect(circle(page, name)).toBeDisabled();
+  await area(page, 'House').click();
+  await circle(page, 'Disarm').click();
+  await expect(state(page)).toContainText('Disarmed');
+});
+
 test('a page that is left open reads the state anew', async ({ page, clouds }) => {
   await page.clock.install();
   await open(page, 'Home');

@@ -1,5 +1,6 @@
 import { DestroyRef, Injectable, Injector, computed, inject, linkedSignal, signal } from '@angular/core';
 import type { HttpFailure } from '#platform/http-request';
+import { SteadyClock } from '#platform/steady-clock';
 import { AccountService } from '#core/account.service';
 import { leavesDoubt } from '#core/failure-text';
 import { load, reasonIn, type LoadState } from '#core/load';
@@ -38,6 +39,7 @@ const LASTING = 5 * 60_000;
 @Injectable()
 export class Areas {
   private readonly account = inject(AccountService);
+  private readonly clock = inject(SteadyClock);
   private readonly context = inject(ControlContext);
   private readonly destroyRef = inject(DestroyRef);
   private readonly injector = inject(Injector);
@@ -77,7 +79,11 @@ export class Areas {
   });
 
   private readonly chosen = signal<Area['id'] | undefined>(undefined);
-  readonly selected = computed(() => this.find(this.chosen()) ?? this.list()[0]);
+  /** Undefined when the chosen one has gone, or a reading lacks it: the next tap mustn't disarm another one. A hub as a whole needs no choice. */
+  readonly selected = computed(() => {
+    const isFree = this.chosen() === undefined || !!this.panel()?.rooms;
+    return this.find(this.chosen()) ?? (isFree ? this.list()[0] : undefined);
+  });
 
   /** Why the state that is shown may not be the present one. */
   readonly doubt = computed(() => {
@@ -175,9 +181,9 @@ export class Areas {
     clearTimeout(this.again);
     if (!leavesDoubt(error)) return;
     const pause = SILENCE[Math.min(this.unanswered++, SILENCE.length - 1)]!;
-    const began = Date.now();
+    const began = this.clock.now();
     // After a sleep in a pocket the page itself knows what to read.
-    const wasSeen = () => document.visibilityState === 'visible' && Date.now() - began < 2 * pause;
+    const wasSeen = () => document.visibilityState === 'visible' && this.clock.now() - began < 2 * pause;
     this.again = setTimeout(() => wasSeen() && void this.refresh(true), pause);
   }
 
@@ -189,7 +195,7 @@ export class Areas {
   /** The cloud took an order: until the panel has followed it, this is the state. */
   accept(id: Area['id'], state: ArmState): void {
     const time = new Date();
-    const until = time.getTime() + 1.5 * this.vendor.settlesIn;
+    const until = this.clock.now() + 1.5 * this.vendor.settlesIn;
     this.accepted.add(id, { state, isLeaving: state !== 'disarmed' && !!this.vendor.exitDelayOf, turn: ++this.turn, time, until });
   }
 
@@ -205,7 +211,7 @@ export class Areas {
   }
 
   private async read(): Promise<Reading> {
-    const [turn, asked] = [++this.turn, Date.now()];
+    const [turn, asked] = [++this.turn, this.clock.now()];
     const vendor = await this.currentVendor();
     const isFirst = !this.whole;
     const isWhole = asked - this.whole >= LASTING;

@@ -23,6 +23,8 @@ import { NIGHT, type Area, type Order, type Room } from './panel-areas.ts';
 
 /** Milliseconds. What people order goes out by then: later, somebody else may have decided otherwise. */
 const PROMPT = 3000;
+/** Stands for the chosen area when that has gone. */
+const NONE: Area = { id: NaN, name: '', state: undefined };
 
 /** Chooses an area, arms and disarms it, and tells its state. */
 @Component({
@@ -46,7 +48,8 @@ export class ArmControlsComponent {
   readonly retry = output();
 
   protected readonly NIGHT = NIGHT;
-  protected readonly area = computed(() => this.areas.selected()!);
+  protected readonly isChosen = computed(() => !!this.areas.selected());
+  protected readonly area = computed(() => this.areas.selected() ?? NONE);
   /** As far as it is certain: an order is never held back because of what may be old. */
   protected readonly state = computed(() => (this.isUnsure(this.area()) ? undefined : this.area().state));
   protected readonly panel = computed(() => this.areas.panel()!);
@@ -79,6 +82,7 @@ export class ArmControlsComponent {
     // While people still have to leave, it isn't armed yet.
     const heard = computed(() => {
       const area = this.area();
+      if (!this.isChosen()) return this.tp.transform('CHOOSE_AREA');
       if (area.state === 'panic') return '';
       return area.isLeaving ? `${this.tp.transform('ARMING')} (${this.areas.nameOf(area)})` : this.look().word;
     });
