@@ -10,9 +10,15 @@ class Toasts {
 
   async create({ message, duration }: { message: string; duration: number }) {
     if (this.fails) throw new Error('No toast');
+    let go = (): void => undefined;
+    const gone = new Promise<void>(resolve => (go = resolve));
     return Object.assign(document.createElement('div'), {
-      present: async () => void this.shown.push(message),
-      onDidDismiss: () => new Promise(resolve => setTimeout(resolve, duration)),
+      present: async () => {
+        this.shown.push(message);
+        setTimeout(go, duration);
+      },
+      dismiss: async () => go(),
+      onDidDismiss: () => gone,
     });
   }
 }
@@ -44,14 +50,25 @@ describe('toasts', () => {
     expect(toasts().shown).toEqual(shown);
   });
 
-  it('with news wait for others, too, but who listens hears them at once', async () => {
-    overlays.showToast('X', 2000);
-    overlays.showNews('Alarm in the hall');
-    expect(document.getElementById('heard')!.textContent).toBe('Alarm in the hall');
-    await vi.advanceTimersByTimeAsync(1999);
-    expect(toasts().shown).toEqual(['X']);
-    await vi.advanceTimersByTimeAsync(1);
-    expect(toasts().shown).toEqual(['X', 'Alarm in the hall']);
+  it('with news wait for nothing: the newest stands first, and what nobody could read yet below it', async () => {
+    overlays.showToast('Saved', 20_000);
+    overlays.showNews('Front door opened');
+    await vi.advanceTimersByTimeAsync(1000);
+    overlays.showNews('Battery low');
+    overlays.showNews('FIRE');
+    expect(document.getElementById('heard')!.textContent).toMatch(/FIRE$/);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(toasts().shown).toEqual(['Saved', 'Front door opened', '<b>FIRE</b><br>Battery low<br>Front door opened']);
+    await vi.advanceTimersByTimeAsync(3500);
+    overlays.showNews('Sirens off');
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(toasts().shown.slice(3)).toEqual(['Sirens off']);
+  });
+
+  it('show many news in turns', async () => {
+    for (let count = 1; count <= 8; count++) overlays.showNews(String(count));
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(toasts().shown.slice(1)).toEqual(['<b>8</b><br>7<br>6<br>5<br>4<br>3', '<b>2</b><br>1']);
   });
 
   it('come again once they have gone, and after one that failed', async () => {

@@ -13,8 +13,8 @@ const BUTTONS = 'ion-button, button:not(.icon-button)';
 const ROWS = 'ion-item, .tile';
 
 /**
- * Keeps a toast from covering the frame of the page, or that of the topmost window with its buttons, until the returned function is
- * called: people may open both while it stands there.
+ * Keeps a toast from covering the frame of the page, or that of the topmost window with its buttons, or an earlier toast, until the
+ * returned function is called: people may open windows while it stands there.
  */
 export function keepClear(toast: HTMLElement, edge: Edge): () => void {
   const isHidden = toast.classList.contains('overlay-hidden');
@@ -32,13 +32,16 @@ export function keepClear(toast: HTMLElement, edge: Edge): () => void {
 
 /** How far from the edge of the screen the room for it begins. */
 function roomFrom(toast: HTMLElement, edge: Edge): number {
-  const height = toast.shadowRoot?.querySelector<HTMLElement>('.toast-wrapper')?.offsetHeight ?? 0;
+  const height = boxOf(toast)?.offsetHeight ?? 0;
   const window = [...document.querySelectorAll<HTMLElement>('ion-modal, ion-alert, ion-action-sheet')].filter(isShown).at(-1);
-  const frame = [...(window ?? document).querySelectorAll(FRAME)];
+  const toasts = [...document.querySelectorAll<HTMLElement>('ion-toast')];
+  const earlier = toasts.slice(0, toasts.indexOf(toast)).filter(isShown);
+  const frame = [...(window ?? document).querySelectorAll(FRAME), ...earlier.flatMap(other => boxOf(other) ?? [])];
   const buttons = [...(window?.querySelectorAll(BUTTONS) ?? [])].filter(button => !button.closest(ROWS));
   return roomBeside([...frame, ...buttons], edge, height) ?? roomBeside(frame, edge, height) ?? 0;
 }
 
+const boxOf = (toast: HTMLElement) => toast.shadowRoot?.querySelector<HTMLElement>('.toast-wrapper');
 const isShown = (overlay: HTMLElement) => !overlay.classList.contains('overlay-hidden');
 
 /** Undefined when there is none. */
