@@ -11,6 +11,7 @@ import { oneAtATime } from '#core/one-at-a-time';
 import { shownTime } from '#core/server-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import { CurrentPanel } from '#panel/current-panel';
+import { LostPanelComponent } from '#panel/lost-panel.component';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { DottedPipe } from '#ui/dotted.pipe';
 import { LoadFailedComponent } from '#ui/load-failed.component';
@@ -40,6 +41,7 @@ const SWIPE = 60;
     IonSpinner,
     LoadFailedComponent,
     LoadedDirective,
+    LostPanelComponent,
     PageFrameComponent,
     TranslatePipe,
   ],

@@ -4,6 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import type { PanelType } from '#core/stored-values';
 import { TranslatePipe } from '#core/translate.pipe';
 import { CurrentPanel } from '#panel/current-panel';
+import { LostPanelComponent } from '#panel/lost-panel.component';
 import { PageFrameComponent } from '#ui/page-frame.component';
 import { CrowKeypadsComponent } from './crow-keypads.component.ts';
 import { HubKeypadsComponent } from './hub-keypads.component.ts';
@@ -13,6 +14,7 @@ import { HubKeypadsComponent } from './hub-keypads.component.ts';
   selector: 'app-keypads',
   template: `
     <app-page-frame [reload]="refresh">
+      <app-lost-panel />
       @switch (type()) {
         @case ('crow') {
           <app-crow-keypads #list />
@@ -26,7 +28,7 @@ import { HubKeypadsComponent } from './hub-keypads.component.ts';
       }
     </app-page-frame>
   `,
-  imports: [CrowKeypadsComponent, HubKeypadsComponent, IonIcon, PageFrameComponent, TranslatePipe],
+  imports: [CrowKeypadsComponent, HubKeypadsComponent, IonIcon, LostPanelComponent, PageFrameComponent, TranslatePipe],
 })
 export class KeypadsPage implements ViewWillEnter {
   private readonly current = inject(CurrentPanel);

@@ -8,6 +8,7 @@ import { Modals } from '#core/modals';
 import { quantity } from '#core/quantity';
 import { TranslatePipe } from '#core/translate.pipe';
 import { AjaxRooms, type AjaxDevice, type AjaxRoom } from '#panel/hub-records';
+import { LostPanelComponent } from '#panel/lost-panel.component';
 import { loadOfHub } from '#panel/load-of-hub';
 import { OpenHub } from '#panel/open-hub';
 import { whileDisarmed } from '#panel/while-disarmed';
@@ -22,7 +23,7 @@ import { climatesOf } from './room-climate.ts';
 @Component({
   selector: 'app-rooms',
   templateUrl: './rooms.page.html',
-  imports: [IonButton, IonIcon, LoadedDirective, NgTemplateOutlet, PageFrameComponent, PhotoComponent, TranslatePipe],
+  imports: [IonButton, IonIcon, LoadedDirective, LostPanelComponent, NgTemplateOutlet, PageFrameComponent, PhotoComponent, TranslatePipe],
 })
 export class RoomsPage implements ViewWillEnter {
   private readonly hub = inject(OpenHub);

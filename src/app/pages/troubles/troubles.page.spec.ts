@@ -9,6 +9,7 @@ const sdk = {
   getOutputs: vi.fn(),
   getZones: vi.fn(),
   getKeypads: vi.fn(),
+  getPanelById: vi.fn(),
   deleteTroubles: vi.fn(),
   getTroublesTyco: vi.fn(),
   getTycoPanelStatusTyco: vi.fn(),
@@ -33,12 +34,14 @@ const rows = (page: HTMLElement) =>
 beforeEach(() => {
   for (const call of Object.values(sdk)) call.mockReset().mockResolvedValue([]);
   sdk.getTroubles.mockResolvedValue({});
+  sdk.getPanelById.mockResolvedValue({ state: 'ONLINE' });
   sdk.getTycoPanelStatusTyco.mockResolvedValue({ connected: true });
 });
 
-it('does not call all well while the server has lost the panel', async () => {
+it.each([POWERMANAGE, CROW])('does not call all well while the cloud has lost the panel: $type', async panel => {
   sdk.getTycoPanelStatusTyco.mockResolvedValue({ connected: false });
-  const page = await open(POWERMANAGE);
+  sdk.getPanelById.mockResolvedValue({ state: 'OFFLINE' });
+  const page = await open(panel);
   expect(page.textContent).toContain('Panel is not connected');
   expect(page.textContent).not.toContain('No troubles');
 });

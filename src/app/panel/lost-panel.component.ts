@@ -1,0 +1,54 @@
+import { Component, computed, effect, inject, untracked } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { load, valueOf } from '#core/load';
+import { TranslatePipe } from '#core/translate.pipe';
+import { SdkService } from '#sdk/sdk.service';
+import { PageFrameComponent } from '#ui/page-frame.component';
+import { CurrentPanel } from './current-panel.ts';
+import { isLostByCrow, isLostByTyco, isLostHub } from './lost-panel.ts';
+import { OpenHub } from './open-hub.ts';
+
+/** First on each page that shows what a cloud tells of the open panel: it may be old by now, when the cloud has lost the panel. */
+@Component({
+  selector: 'app-lost-panel',
+  template: `
+    @if (isLost()) {
+      <p class="note is-warning" role="status">
+        <ion-icon name="cloud-offline" aria-hidden="true" /><span>{{ 'PANEL_NOT_CONNECTED' | tp }}</span>
+      </p>
+    }
+  `,
+  styles: `
+    p {
+      margin: 12px 16px;
+    }
+  `,
+  imports: [IonIcon, TranslatePipe],
+})
+export class LostPanelComponent {
+  private readonly current = inject(CurrentPanel);
+  private readonly hub = inject(OpenHub);
+  private readonly sdk = inject(SdkService);
+
+  private readonly reading = load(
+    async () => {
+      const panel = await this.current.read();
+      if (panel.type === 'ajax') return isLostHub(await this.hub.hub());
+      return panel.type === 'crow' ? isLostByCrow(this.sdk, panel.crow) : isLostByTyco(this.sdk, panel.tyco);
+    },
+    { onError: error => void this.current.failed(error), renews: this.current.renews },
+  );
+  /** Whoever reads a hub's record learns it. */
+  protected readonly isLost = computed(() => {
+    const hub = this.hub.rights.hub.value();
+    return hub ? isLostHub(hub) : !!valueOf(this.reading);
+  });
+
+  constructor() {
+    const frame = inject(PageFrameComponent, { optional: true }); // a modal has none
+    effect(() => {
+      frame?.pulls();
+      untracked(() => void this.reading.run());
+    });
+  }
+}
