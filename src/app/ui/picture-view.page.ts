@@ -114,17 +114,19 @@ export class PictureViewPage {
   }
 
   protected async presentDeleteConfirm(): Promise<void> {
-    if (this.isDeleting()) return;
+    const picture = this.current();
+    if (this.isDeleting() || !picture) return;
     this.isDeleting.set(true);
+    this.swiper?.keyboard.disable(); // people must see what they are asked about
     try {
-      if (await this.overlays.presentDelete(this.tp.transform('PIC_DELETE_CONFIRM'))) await this.delete();
+      if (await this.overlays.presentDelete(this.tp.transform('PIC_DELETE_CONFIRM'))) await this.delete(picture);
     } finally {
       this.isDeleting.set(false);
+      this.swiper?.keyboard.enable();
     }
   }
 
-  private async delete(): Promise<void> {
-    const picture = this.current()!;
+  private async delete(picture: PictureViewItem): Promise<void> {
     try {
       const token = this.token();
       if (token) await this.deleteAtCrow({ token, control_panel_mac: this.mac() ?? '', output_id: picture.id ?? '' });
