@@ -107,6 +107,7 @@ export class NavBarComponent {
   }
 
   protected async logout(): Promise<void> {
+    if (!(await this.unsaved.mayLeave())) return;
     void this.menu().close();
     await this.logoutService.logout();
   }
