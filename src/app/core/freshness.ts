@@ -1,5 +1,6 @@
 import { DestroyRef, ElementRef, Injectable, inject, type Signal } from '@angular/core';
 import { Device } from '#platform/device';
+import { SteadyClock } from '#platform/steady-clock';
 
 /** Milliseconds. */
 const MINUTE = 60_000;
@@ -29,7 +30,7 @@ export type AfterNews =
   /** Nothing: it doesn't tell of the home, or hears of all changes by itself. */
   | 'stays';
 
-/** Something that a view reads and shows. Its times are in milliseconds: when the reading began, `Infinity` before there is one. */
+/** Something that a view reads and shows. Its times are a `SteadyClock`'s: when the reading began, `Infinity` before there is one. */
 export interface Reading {
   /** Of what is shown. */
   shown: number;
@@ -46,10 +47,11 @@ export interface Reading {
 /** Lets nothing old look like the present: when the app was away, and on a page that is left open. */
 @Injectable({ providedIn: 'root' })
 export class Freshness {
+  private readonly clock = inject(SteadyClock);
   private readonly readings = new Map<Reading, ElementRef<HTMLElement> | null>();
   private readonly orders = new Set<() => boolean>();
   /** The app was on the screen. */
-  private seen = Date.now();
+  private seen = this.clock.now();
   /** What was read before the app was away is old. */
   private back = 0;
   /** What was read before then may not know what has happened at home. */
@@ -77,7 +79,7 @@ export class Freshness {
 
   /** A push message came. Most don't say of which home they tell, so each one counts. */
   hear(): void {
-    const now = Date.now();
+    const now = this.clock.now();
     clearTimeout(this.burst?.timer);
     const began = this.burst?.began ?? now;
     const end = () => {
@@ -104,12 +106,12 @@ export class Freshness {
   }
 
   isOld(time: number): boolean {
-    return time < Math.max(this.back, Date.now() - LEFT_OPEN - 2 * STEP); // until then the new answer may come unnoticed
+    return time < Math.max(this.back, this.clock.now() - LEFT_OPEN - 2 * STEP); // until then the new answer may come unnoticed
   }
 
   private look(): void {
     if (document.visibilityState !== 'visible') return;
-    const now = Date.now();
+    const now = this.clock.now();
     // A phone in a pocket stops the timers, and not every one tells that the app comes back.
     if (now - this.seen >= AWAY) this.back = now - AWAY;
     this.seen = now;
@@ -125,7 +127,7 @@ export class Freshness {
   private renew(isConnected = false): void {
     for (const reading of this.readings.keys())
       if (this.isOld(reading.shown) || (reading.afterNews === 'marks' && reading.shown < this.news)) reading.markOld();
-    const limit = Math.max(this.back, Date.now() - LEFT_OPEN);
+    const limit = Math.max(this.back, this.clock.now() - LEFT_OPEN);
     const isDue = (reading: Reading) =>
       !reading.isRunning() &&
       (this.mayHaveMissed(reading) || (reading.renews() && (reading.tried < limit || (isConnected && reading.shown !== reading.tried))));
@@ -136,7 +138,7 @@ export class Freshness {
 
   private mayHaveMissed({ tried, afterNews, renews }: Reading): boolean {
     if (tried >= this.news) return false;
-    if (afterNews === 'slowly') return renews() && Date.now() - tried >= MINUTE;
+    if (afterNews === 'slowly') return renews() && this.clock.now() - tried >= MINUTE;
     return afterNews === 'reads' || (afterNews === 'follows' && renews());
   }
 

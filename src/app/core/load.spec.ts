@@ -157,6 +157,13 @@ describe('what was read grows old', () => {
     expect(cloud).toHaveBeenCalledTimes(3);
   });
 
+  it('also when the phone’s clock is set back meanwhile, by a day', async () => {
+    await open();
+    vi.setSystemTime(Date.now() - 24 * 60 * MINUTE);
+    await pass(6 * MINUTE);
+    expect(cloud).toHaveBeenCalledTimes(2);
+  });
+
   it('a reading that runs when the app comes back isn’t doubled, and an answer from before isn’t the present one', async () => {
     await open();
     document.addEventListener('visibilitychange', () => void alarms.run(), { once: true }); // when it is hidden

@@ -63,7 +63,7 @@ export class PushNews {
     this.freshness.hear();
     const { info, wasTapped } = message;
     if (!wasTapped && info) this.overlays.showNews(time ? `${shownBriefly(time)} · ${info}` : info);
-    const isOver = !!time && Date.now() - time.getTime() > AT_THE_DOOR;
+    const isOver = !!time && Math.abs(Date.now() - time.getTime()) > AT_THE_DOOR;
     if (isRing(message) && !isOver) this.answerDoor(message).catch(error => this.logger.handleError(error));
   }
 

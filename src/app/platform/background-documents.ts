@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import * as z from 'zod/mini';
+import { SteadyClock } from './steady-clock.ts';
 import { BackendAuth } from './backend-auth.ts';
 import { Http } from './http.ts';
 import { localClouds } from './local-clouds.ts';
@@ -19,6 +20,7 @@ const Renewed = z.object({ id_token: z.string(), expires_in: z.coerce.number() }
 @Injectable({ providedIn: 'root' })
 export class BackgroundDocuments {
   private readonly auth = inject(BackendAuth);
+  private readonly clock = inject(SteadyClock);
   private readonly http = inject(Http);
   private held?: { uid: string; token: string; until: number };
 
@@ -49,7 +51,7 @@ export class BackgroundDocuments {
 
   /** Not the SDK's own: that one is renewed by a request of the page, and tells its end by the backend's clock. */
   private async token({ uid, refreshToken }: Writer): Promise<string> {
-    if (this.held?.uid !== uid || this.held.until - Date.now() < MARGIN) {
+    if (this.held?.uid !== uid || this.held.until - this.clock.now() < MARGIN) {
       const local = await localClouds();
       const reply = await this.http.send({
         method: 'POST',
@@ -58,7 +60,7 @@ export class BackgroundDocuments {
         body: { urlEncoded: { grant_type: 'refresh_token', refresh_token: refreshToken } },
       });
       const { id_token: token, expires_in: seconds } = Renewed.parse(reply);
-      this.held = { uid, token, until: Date.now() + seconds * 1000 };
+      this.held = { uid, token, until: this.clock.now() + seconds * 1000 };
     }
     return this.held.token;
   }

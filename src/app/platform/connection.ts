@@ -1,14 +1,16 @@
-import { Injectable } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
+import { SteadyClock } from './steady-clock.ts';
 
 /** Whether the backend can be reached, as its realtime database knows it. */
 @Injectable({ providedIn: 'root' })
 export class Connection {
-  /** Milliseconds by which the backend's clock is ahead of the phone's, as far as is known. */
-  private ahead = 0;
+  private readonly clock = inject(SteadyClock);
+  /** Milliseconds by which the backend's clock is ahead of that one, once it is known. */
+  private ahead?: number;
 
   /** The present time as all phones see it, however their own clocks are set. */
   now(): number {
-    return Date.now() + this.ahead;
+    return this.ahead === undefined ? Date.now() : this.clock.now() + this.ahead;
   }
 
   /** Tells each change; the returned function ends it. */
@@ -23,7 +25,7 @@ export class Connection {
       if (local && !isLocal) connectDatabaseEmulator(database, 'localhost', local.database);
       isLocal = true;
       const ends = [
-        onValue(ref(database, '.info/serverTimeOffset'), value => (this.ahead = Number(value.val()) || 0)),
+        onValue(ref(database, '.info/serverTimeOffset'), value => (this.ahead = Date.now() + (Number(value.val()) || 0) - this.clock.now())),
         onValue(ref(database, '.info/connected'), value => changed(value.val() === true)),
       ];
       return () => ends.forEach(end => end());

@@ -1,5 +1,6 @@
-import { Injectable } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { Observable } from 'rxjs';
+import { SteadyClock } from './steady-clock.ts';
 import { localClouds } from './local-clouds.ts';
 import type { DocumentReference, DocumentSnapshot, QueryConstraint, SnapshotMetadata, Transaction, Unsubscribe } from 'firebase/firestore';
 
@@ -43,6 +44,7 @@ const WITH_SOURCE = { includeMetadataChanges: true };
 /** The product's document store. Every record found carries its document's id as `id`. */
 @Injectable({ providedIn: 'root' })
 export class Documents {
+  private readonly clock = inject(SteadyClock);
   private isLost = false;
   private connected = 0;
 
@@ -52,8 +54,8 @@ export class Documents {
    */
   private async ready(): Promise<Sdk> {
     const sdk = await loadDocuments();
-    if (!this.isLost || Date.now() - this.connected < CONNECTING) return sdk;
-    this.connected = Date.now();
+    if (!this.isLost || this.clock.now() - this.connected < CONNECTING) return sdk;
+    this.connected = this.clock.now();
     void sdk.disableNetwork(sdk.store);
     await sdk.enableNetwork(sdk.store);
     return sdk;
@@ -160,9 +162,9 @@ export class Documents {
   private async write(collection: string, id: string, work: Work): Promise<void> {
     const sdk = await loadDocuments();
     await sdk.renewToken();
-    const end = Date.now() + WRITING;
+    const end = this.clock.now() + WRITING;
     await sdk.runTransaction(sdk.store, async transaction => {
-      if (Date.now() >= end) throw unanswered(); // ends it: each try calls this anew
+      if (this.clock.now() >= end) throw unanswered(); // ends it: each try calls this anew
       await work(transaction, sdk.doc(sdk.store, collection, id), sdk);
     });
   }

@@ -1,6 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
+import { SteadyClock } from '#platform/steady-clock';
 import { AccountService } from '#core/account.service';
 import { mentions } from '#core/failure-text';
 import { InvitationService, isMember } from '#core/invitation.service';
@@ -33,6 +34,7 @@ const FRESH = 60_000;
 @Injectable({ providedIn: 'root' })
 export class VendorRenewal {
   private readonly account = inject(AccountService);
+  private readonly clock = inject(SteadyClock);
   private readonly injector = inject(Injector);
   private readonly office = inject(InvitationService);
   private readonly signIn = inject(VendorSignIn);
@@ -128,7 +130,7 @@ export class VendorRenewal {
     const stored = await newer();
     if (stored) return stored;
     const last = this.last.get(cloud);
-    if (last && Date.now() - last.time < FRESH) {
+    if (last && this.clock.now() - last.time < FRESH) {
       if ((last.result === 'over' || last.result === 'gone') && last.refused === refused) return last.result;
       if (typeof last.result === 'object' && refused && Object.values(last.result).includes(refused)) return 'useless';
     }
@@ -136,7 +138,7 @@ export class VendorRenewal {
       this.running.get(cloud) ??
       renew()
         .then(result => {
-          this.last.set(cloud, { refused, result, time: Date.now() });
+          this.last.set(cloud, { refused, result, time: this.clock.now() });
           return result;
         })
         .finally(() => this.running.delete(cloud));

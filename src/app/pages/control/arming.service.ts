@@ -3,6 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter } from 'rxjs';
 import { Sound } from '#platform/sound';
 import { Store } from '#platform/store';
+import { SteadyClock } from '#platform/steady-clock';
 import { Freshness } from '#core/freshness';
 import { LoggerService } from '#core/logger.service';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -38,6 +39,7 @@ const TICK = 250;
 @Injectable()
 export class Arming {
   private readonly areas = inject(Areas);
+  private readonly clock = inject(SteadyClock);
   private readonly context = inject(ControlContext);
   private readonly destroyRef = inject(DestroyRef);
   private readonly late = inject(LateArming);
@@ -51,7 +53,7 @@ export class Arming {
   /** Areas whose panel is asked until it has settled, each with the newest who asks. */
   private readonly followed = new Map<Area['id'], object>();
 
-  private readonly now = signal(Date.now());
+  private readonly now = signal(this.clock.now());
   /** The one that was armed last stands at the end. */
   private readonly allLeaving = computed<readonly Leaving[]>(() =>
     this.areas
@@ -83,7 +85,7 @@ export class Arming {
     const isCounting = computed(() => this.allLeaving().some(({ time }) => time));
     effect(onCleanup => {
       if (!isCounting()) return;
-      const timer = setInterval(() => this.now.set(Date.now()), TICK);
+      const timer = setInterval(() => this.now.set(this.clock.now()), TICK);
       onCleanup(() => clearInterval(timer));
     });
   }

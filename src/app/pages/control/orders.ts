@@ -1,5 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { Subject, filter, firstValueFrom } from 'rxjs';
+import { SteadyClock } from '#platform/steady-clock';
 import { SessionService } from '#core/session.service';
 import type { Area, Order } from './panel-areas.ts';
 
@@ -15,13 +16,14 @@ export interface GivenOrder extends Target {
   readonly turn: number;
   /** "lost": without an answer. The panel may have followed it all the same. */
   outcome?: 'taken' | 'refused' | 'lost';
-  /** Milliseconds. */
+  /** By the `SteadyClock`. */
   takenAt?: number;
 }
 
 /** The orders to all homes. They outlive the page that gave them, because an answer can take half a minute. */
 @Injectable({ providedIn: 'root' })
 export class Orders {
+  private readonly clock = inject(SteadyClock);
   private readonly session = inject(SessionService);
 
   readonly underway = signal<readonly GivenOrder[]>([]);
@@ -47,7 +49,7 @@ export class Orders {
   }
 
   end(order: GivenOrder, outcome: NonNullable<GivenOrder['outcome']>): void {
-    Object.assign(order, { outcome, ...(outcome === 'taken' && { takenAt: Date.now() }) });
+    Object.assign(order, { outcome, ...(outcome === 'taken' && { takenAt: this.clock.now() }) });
     this.underway.update(orders => orders.filter(other => other !== order));
     this.answered.next(order);
   }

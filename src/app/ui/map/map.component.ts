@@ -8,6 +8,7 @@ import { fromLonLat, toLonLat } from 'ol/proj.js';
 import Google from 'ol/source/Google.js';
 import { localClouds, outsideAddress } from '#platform/local-clouds';
 import { SETTINGS } from '#platform/settings';
+import { SteadyClock } from '#platform/steady-clock';
 import { Freshness, type Reading } from '#core/freshness';
 import { ThemeService } from '#core/theme.service';
 import type { IconName } from '#ui/icons';
@@ -55,6 +56,7 @@ export interface MapPerson extends Position {
 export class MapComponent {
   private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
   private readonly source = viewChild.required<ElementRef<HTMLElement>>('source');
+  private readonly clock = inject(SteadyClock);
   private readonly theme = inject(ThemeService);
 
   /** Where it stands at first; a new one moves it there. */
@@ -157,7 +159,7 @@ export class MapComponent {
   private tell(state: 'loading' | 'ready' | 'failed'): void {
     if (this.state() === state) return;
     this.state.set(state);
-    this.reading.tried = state === 'failed' ? Date.now() : Infinity;
+    this.reading.tried = state === 'failed' ? this.clock.now() : Infinity;
     this.ready.emit(state === 'ready');
   }
 }
