@@ -128,7 +128,8 @@ export class ArmControlsComponent {
   }
 
   protected async order(order: Order): Promise<void> {
-    const area = this.area();
+    const area = this.areas.selected();
+    if (!area) return; // it has gone while a finger was held
     const isGuarded = () => order === 'disarm' && (this.isNight() || this.arming.isSending(NIGHT, 'stay'));
     const isDone = () => !this.areas.doubt() && this.areas.find(area.id)?.state === { arm: 'armed', stay: 'stay', disarm: 'disarmed' }[order];
     // While another order is on its way, the state is about to change.
