@@ -40,7 +40,11 @@ function store({ serial, actions, by = ANNA, ...more }: { serial: string; action
     event: { params: { actions } },
   };
   cloud.backend.documents.set(path, { ...rule, ...more });
-  return { next: () => (cloud.backend.documents.get(path)!['trigger'] as { nextDate: string }).nextDate, before: rule.trigger.nextDate };
+  return {
+    isOff: () => cloud.backend.documents.get(path)!['disabled'],
+    next: () => (cloud.backend.documents.get(path)!['trigger'] as { nextDate: string }).nextDate,
+    before: rule.trigger.nextDate,
+  };
 }
 const lights = [{ type: 'CROW', function: 'SWITCH_ON', deviceId: 1 }];
 
@@ -88,25 +92,25 @@ test('areas, partitions and groups are armed and disarmed', () => {
   assert.deepEqual(states, ['armed', 'HOME', 'ARMED']);
 });
 
-test('a rule does nothing that its author may not do, or not any more', () => {
+test('a rule does nothing that its author may not do, or not any more, and is switched off', () => {
   const hub = (cloud.service('hub').state as HubState).hubs[FLAT.serial]!;
   const group = hub.groups['00000001']!;
   const [area, user] = [panels().panels[HOME.serial]!.areas['0']!, panels().panels[HOME.serial]!.users['2']!];
   const run = () => {
     Object.assign(group, { state: 'ARMED' });
     Object.assign(area, { state: 'armed' });
-    store({ serial: FLAT.serial, by: JONAS, actions: [{ type: 'AJAX', function: 'DISARM', deviceId: group.id }] });
+    const rule = store({ serial: FLAT.serial, by: JONAS, actions: [{ type: 'AJAX', function: 'DISARM', deviceId: group.id }] });
     store({ serial: HOME.serial, by: JONAS, actions: [{ type: 'CROW', function: 'DISARM', deviceId: 0 }] });
     store({ serial: CABIN.serial, by: KARI, actions: [{ type: 'TYCO_SIA', function: 'PARTITION_ARM', deviceId: 1 }] });
     cloud.clock.forward(1.1 * HOUR);
-    return [group.state, area.state];
+    return [group.state, area.state, rule.isOff()];
   };
-  assert.deepEqual(run(), ['DISARMED', 'disarmed']);
+  assert.deepEqual(run(), ['DISARMED', 'disarmed', false]);
 
   const { permissions } = hub.users[JONAS.uid]!;
   hub.users[JONAS.uid]!.permissions = permissions.filter(right => right !== 'DISARM');
   user.disarm = false;
-  assert.deepEqual(run(), ['ARMED', 'armed']);
+  assert.deepEqual(run(), ['ARMED', 'armed', true]);
 
   Object.assign(hub.users[JONAS.uid]!, { permissions });
   user.disarm = true;
@@ -116,6 +120,6 @@ test('a rule does nothing that its author may not do, or not any more', () => {
     const [users, activeUsers] = [system['users'], system['activeUsers']].map(list => (list as unknown[]).filter(isOther));
     cloud.backend.documents.set(`Systems/${id}`, { ...system, users, activeUsers });
   }
-  assert.deepEqual(run(), ['ARMED', 'armed']);
+  assert.deepEqual(run(), ['ARMED', 'armed', true]);
   assert.equal((cloud.service('powermanage').state as State).panels[CABIN.serial]!.partitions['1']!.state, 'DISARM', 'Kari is only invited');
 });

@@ -1,17 +1,13 @@
 // The engine behind the homes' rules. Only rules that run by the clock are carried out here, and of their conditions only times: what
-// devices tell, it doesn't hear. A rule does what its author may do at that moment, as if they gave the order themselves.
+// devices tell, it doesn't hear. A rule does only what its author may do at that moment; otherwise it is switched off, so that nobody
+// relies on it.
 import { scheduled } from '#pages/automation/next-run';
 import { Schedule } from '#pages/automation/rule';
 import { DateTime } from 'luxon';
 import { isMember, usersOf } from '../backend/system-rules.ts';
 import type { Data } from '../backend/values.ts';
-import { mayOrder as mayOrderArea } from '../crow/areas.ts';
-import type { CrowState } from '../crow/state.ts';
-import { mayOrder as mayOrderHub } from '../hub/arming.ts';
-import type { HubState } from '../hub/state.ts';
-import type { State as PowerManageState } from '../powermanage/state.ts';
-import { numberOf } from '../powermanage/security.ts';
 import { refuse, type Service, type Surroundings } from '../service.ts';
+import { VENDORS, type Author } from './orders.ts';
 
 interface Rule extends Data {
   disabled: boolean;
@@ -53,8 +49,10 @@ export function automation(surroundings: Surroundings): Service {
     const now = new Date(Math.max(due, clock.now()));
     const [, panelId, , uid] = path.split('/') as [string, string, string, string];
     const author = authorOf(panelId, uid);
-    if (author && rule.conditions.all.every(test => holds(test, now))) for (const order of rule.event.params.actions) carryOut(panelId, order, author);
-    documents.set(path, { ...rule, trigger: scheduled(Schedule.parse(rule.trigger), now) });
+    const orders = rule.event.params.actions.map(order => author && prepare(panelId, order, author));
+    const isAllowed = orders.every(order => !!order);
+    if (isAllowed && rule.conditions.all.every(test => holds(test, now))) for (const carryOut of orders) carryOut();
+    documents.set(path, { ...rule, disabled: !isAllowed, trigger: scheduled(Schedule.parse(rule.trigger), now) });
   };
 
   /** Missing when they have left the home. */
@@ -65,12 +63,18 @@ export function automation(surroundings: Surroundings): Service {
     return { email, partitions: usersOf(system).find(entry => entry['email'] === email)?.['partitions'] as number[] | undefined };
   };
 
-  const carryOut = (panelId: string, { type, function: name, deviceId }: Order, author: Author) => {
-    const [vendor, act] = VENDORS[type] ?? [];
-    if (!vendor) return;
+  const prepare = (panelId: string, { type, function: name, deviceId }: Order, author: Author) => {
+    const [vendor, prepareAt] = VENDORS[type] ?? [];
+    if (!vendor) return () => undefined;
     const cloud = surroundings.service(vendor);
-    act!(cloud.state as never, panelId, name, String(deviceId), author);
-    cloud.changed?.();
+    const carryOut = prepareAt!(cloud.state as never, panelId, name, String(deviceId), author);
+    return (
+      carryOut &&
+      (() => {
+        carryOut();
+        cloud.changed?.();
+      })
+    );
   };
 
   const follow = (path: string, document: Data | undefined) => {
@@ -90,52 +94,3 @@ function holds({ fact, operator, value }: Test, now: Date): boolean {
   const time = there.toFormat('HH:mm');
   return operator === 'lessThan' ? time < String(value) : operator === 'greaterThanInclusive' && time >= String(value);
 }
-
-interface Author {
-  email: string;
-  /** Of a PowerManage panel, counted from 0. Missing: all. */
-  partitions: readonly number[] | undefined;
-}
-
-type Act = (state: never, panelId: string, name: string, deviceId: string, author: Author) => void;
-
-/** As if it had happened in the home. */
-const VENDORS: Record<string, [service: string, act: Act]> = {
-  CROW: [
-    'crow',
-    ({ panels, panel_users }: CrowState, mac, name, id, { email }) => {
-      const { outputs, areas, users } = panels[mac]!;
-      const user = users[Object.values(panel_users).find(binding => binding.account === email && binding.mac === mac)?.user ?? ''];
-      if (!user) return;
-      if (name.startsWith('SWITCH_') && outputs[id]) outputs[id].state = name === 'SWITCH_ON';
-      const [area, order] = [areas[id], ({ ARM: 'arm', STAY: 'stay', DISARM: 'disarm' } as const)[name]];
-      if (!area || !order || !mayOrderArea(user, Number(id), order, area)) return;
-      if (order === 'disarm') area.state = 'disarmed';
-      if (order === 'arm' && area.state !== 'armed') area.state = 'arm in progress';
-      if (order === 'stay' && area.state !== 'stay_armed') area.state = 'stay arm in progress';
-    },
-  ],
-  TYCO_SIA: [
-    'powermanage',
-    ({ panels }: PowerManageState, serial, name, id, author) => {
-      const target = ({ PARTITION_ARM: 'AWAY', PARTITION_STAY: 'HOME', PARTITION_DISARM: 'DISARM' } as const)[name];
-      for (const partition of Object.values(panels[serial]!.partitions)) {
-        if (!target || (id !== '-1' && String(partition.id) !== id) || partition.state === target) continue;
-        if (author.partitions?.includes(numberOf(partition) - 1) === false) continue;
-        partition.state = target === 'DISARM' ? target : `EXITDELAY_${target}`;
-      }
-    },
-  ],
-  AJAX: [
-    'hub',
-    ({ hubs, accounts }: HubState, hubId, name, id, { email }) => {
-      const hub = hubs[hubId]!;
-      const group = hub.groups[id];
-      const member = Object.values(hub.users).find(user => accounts[user.id]?.login === email);
-      if (!['ARM', 'DISARM', 'NIGHT_MODE_ON', 'NIGHT_MODE_OFF'].includes(name) || !member || !mayOrderHub(member, name, group)) return;
-      if (name.startsWith('NIGHT_MODE')) hub.nightMode = name === 'NIGHT_MODE_ON';
-      else if (group) group.state = name === 'ARM' ? 'ARMED' : 'DISARMED';
-      else if (id === hubId) hub.armed = name === 'ARM';
-    },
-  ],
-};

@@ -151,10 +151,11 @@ function isAllowed(surroundings: Surroundings, caller: Claims, body: Record<stri
 function addMember(surroundings: Surroundings, panel: Panel, { sub, email }: Claims, details: object): void {
   const system = systemOf(surroundings, panel.serial);
   if (!system) return;
-  const others = entriesOf(system).filter(entry => !isMember(entry) || entry.email !== email);
+  const isOwn = (entry: unknown) => isMember(entry) && entry.email === email;
+  const [own, others] = [entriesOf(system).find(isOwn), entriesOf(system).filter(entry => !isOwn(entry))];
   surroundings.backend.documents.set(`Systems/${system['id']}`, {
     ...system,
-    users: [...others, { email, emailStatus: 'Active', owner: false, id: sub, panelName: '', ...details }],
-    activeUsers: [...new Set([...(system['activeUsers'] as string[]), email])],
+    users: [...others, { owner: false, panelName: '', ...(own as object), email, emailStatus: 'Active', id: sub, ...details }],
+    activeUsers: [...new Set([...((system['activeUsers'] ?? []) as string[]), email])],
   });
 }
