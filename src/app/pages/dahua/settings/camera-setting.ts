@@ -1,7 +1,7 @@
 import { DestroyRef, computed, inject, signal, type Signal } from '@angular/core';
+import { KnownFailure } from '#core/failure-text';
 import { load, type Gathered, type Load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
-import type { TextKey } from '#core/translate.service';
 import { cameraOrders } from '../camera-orders.ts';
 import type { DahuaDevice } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
@@ -12,7 +12,7 @@ type Ask<Reply> = (sdk: DahuaSDKService, deviceId: string) => Promise<Reply>;
 
 const ASLEEP = { text: 'DAHUA_DEVICE_SLEEP', icon: 'moon' } as const;
 /** Whatever it was asked for. */
-class IsAsleep extends Error {}
+class IsAsleep extends KnownFailure {}
 
 /** For the screens on which people set up a camera. What the platform refuses, a reading included, it gives its reason for. */
 export function cameraSetting(device: Signal<DahuaDevice>) {
@@ -22,7 +22,6 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
   const order = cameraOrders();
   const wakeUps = new WakeUps(devices);
 
-  const failed = signal<TextKey | undefined>(undefined);
   const isRead = signal(false);
 
   const wake = (isOver = () => false) => wakeUps.wake(device().deviceId, isOver);
@@ -37,7 +36,7 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
       try {
         return await send(sdk, device().deviceId);
       } catch (error) {
-        throw (await sleeps().catch(() => false)) ? new IsAsleep('The camera sleeps') : error;
+        throw (await sleeps().catch(() => false)) ? new IsAsleep('The camera sleeps', ASLEEP.text) : error;
       }
     });
   async function ask<Reply>(send: Ask<Reply>): Promise<Reply> {
@@ -53,8 +52,6 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
   return {
     /** Wakes it up when it sleeps, also for people who have left: they count on what they ordered. */
     ask,
-    /** Why it couldn't be read; undefined: there was no answer. */
-    failed: failed.asReadonly(),
     /** It sleeps, and is being woken: then it is read. */
     waits: computed(() => (isWaking() ? ASLEEP : undefined)),
     /** The latest reading brought an answer. It may be old by now: people take their time to change it. */
@@ -75,11 +72,9 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
             isRead.set(true);
             return reply;
           } catch (error) {
-            const code = (error as { code?: unknown } | undefined)?.code;
-            const isAsleep = error instanceof IsAsleep;
-            failed.set(isAsleep ? 'DAHUA_DEVICE_SLEEP' : code === 'DV1007' ? 'DAHUA_DEVICE_OFFLINE' : code ? 'SOMETHING_WRONG' : undefined);
-            if (isAsleep) readAwake().catch(error => logger.handleError(error));
-            throw error;
+            if (error instanceof IsAsleep) readAwake().catch(error => logger.handleError(error));
+            const isOffline = (error as { code?: unknown } | undefined)?.code === 'DV1007';
+            throw isOffline ? new KnownFailure('The camera is offline', 'DAHUA_DEVICE_OFFLINE') : error;
           }
         },
         { renews: () => false },

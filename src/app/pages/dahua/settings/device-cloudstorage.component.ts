@@ -51,7 +51,7 @@ const STATES: Partial<Record<number, TextKey>> = {
     <app-modal-frame [heading]="'DAHUA_DEVICE_CLOUDSTORAGE_SETTINGS' | tp">
       <app-refresh-button slot="bar" [of]="storage" />
       <div class="page-body">
-        <ng-container *appLoaded="storage; let storage; failed: setting.failed(); waits: setting.waits()">
+        <ng-container *appLoaded="storage; let storage; waits: setting.waits()">
           <h2 class="caps">{{ 'DAHUA_DEVICE_CURRENT_CLOUDSTORAGE' | tp }}</h2>
           <ion-card>
             @if (storage.facts; as facts) {

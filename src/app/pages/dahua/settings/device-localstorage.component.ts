@@ -41,7 +41,7 @@ const isThere = ({ status }: Card) => status === 'normal' || status === 'abnorma
     <app-modal-frame [heading]="'DAHUA_DEVICE_LOCALSTORAGE_SETTINGS' | tp">
       <app-refresh-button slot="bar" [of]="card" />
       <div class="page-body">
-        <ng-container *appLoaded="card; let card; failed: setting.failed(); waits: setting.waits()">
+        <ng-container *appLoaded="card; let card; waits: setting.waits()">
           <ion-card>
             <h2 class="card-title">{{ 'DAHUA_DEVICE_STORAGE' | tp }}</h2>
             <dl class="facts">

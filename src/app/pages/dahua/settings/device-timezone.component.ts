@@ -28,7 +28,7 @@ const dayIn = (time: string): string | undefined => (/^(0[1-9]|1[0-2])-(0[1-9]|[
   template: `
     <app-modal-frame [heading]="'DAHUA_DEVICE_TIMEZONE_SETTINGS' | tp" [formGroup]="form" [save]="isRead() ? setTimeZone : undefined">
       <app-refresh-button slot="bar" [of]="zone" />
-      <ng-container *appLoaded="zone; failed: setting.failed(); waits: setting.waits()">
+      <ng-container *appLoaded="zone; waits: setting.waits()">
         <ion-select
           formControlName="areaIndex"
           fill="outline"

@@ -33,7 +33,7 @@ const UNKNOWN: Firmware = { status: 'unknown', version: '', description: '' };
     <app-modal-frame [heading]="'DAHUA_DEVICE_CHECKVERSION' | tp">
       <app-refresh-button slot="bar" [of]="firmware" />
       <div class="page-body">
-        <ng-container *appLoaded="firmware; let now; failed: setting.failed(); waits: setting.waits()">
+        <ng-container *appLoaded="firmware; let now; waits: setting.waits()">
           @switch (now.status) {
             @case ('latest_version') {
               <ion-card>
