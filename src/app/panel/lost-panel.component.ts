@@ -5,7 +5,7 @@ import { TranslatePipe } from '#core/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
 import { PageFrameComponent } from '#ui/page-frame.component';
 import { CurrentPanel } from './current-panel.ts';
-import { isLostByCrow, isLostByTyco, isLostHub } from './lost-panel.ts';
+import { isLost, isLostHub } from './lost-panel.ts';
 import { OpenHub } from './open-hub.ts';
 
 /** First on each page that shows what a cloud tells of the open panel: it may be old by now, when the cloud has lost the panel. */
@@ -33,8 +33,7 @@ export class LostPanelComponent {
   private readonly reading = load(
     async () => {
       const panel = await this.current.read();
-      if (panel.type === 'ajax') return isLostHub(await this.hub.hub());
-      return panel.type === 'crow' ? isLostByCrow(this.sdk, panel.crow) : isLostByTyco(this.sdk, panel.tyco);
+      return panel.type === 'ajax' ? isLostHub(await this.hub.hub()) : isLost(this.sdk, panel);
     },
     { onError: error => void this.current.failed(error), renews: this.current.renews },
   );

@@ -13,15 +13,18 @@ type Crow = Extract<OpenPanel, { type: 'crow' }>['crow'];
 const Connection = z.object({ connected: flag, is_connected: flag });
 const CrowPanel = z.object({ name: text, state: text });
 
-/** Its cloud goes on telling what it last knew of it. */
-export const isLostByCrow = async (sdk: SdkService, crow: Crow): Promise<boolean> => (await readCrowPanel(sdk, crow)).isLost;
+/** Its cloud goes on telling what it last knew of it. Of a hub, its record says so: see `isLostHub`. */
+export async function isLost(sdk: SdkService, panel: OpenPanel): Promise<boolean> {
+  if (panel.type === 'crow') return (await readCrowPanel(sdk, panel.crow)).isLost;
+  return panel.type === 'tyco' && isLostByTyco(sdk, panel.tyco);
+}
 
 export async function readCrowPanel(sdk: SdkService, crow: Crow): Promise<{ name: string; isLost: boolean }> {
   const { name, state } = CrowPanel.parse(await sdk.getPanelById(crow));
   return { name: name ?? '', isLost: state === 'OFFLINE' };
 }
 
-export async function isLostByTyco(sdk: SdkService, tyco: Tyco): Promise<boolean> {
+async function isLostByTyco(sdk: SdkService, tyco: Tyco): Promise<boolean> {
   const { connected, is_connected } = Connection.parse(await sdk.getTycoPanelStatusTyco(tyco));
   return (connected ?? is_connected) === false;
 }
