@@ -62,7 +62,7 @@ import { privacyPolicy } from './privacy-policy.ts';
       line-height: 1.5;
       hyphens: auto;
     }
-    h2 {
+    article h2 {
       margin: 24px 0 8px;
       font-size: var(--app-text-heading);
       font-weight: 600;

@@ -24,7 +24,9 @@ import { TranslatePipe } from '#core/translate.pipe';
     ion-button:not(.button-disabled) {
       pointer-events: auto;
     }
+    /* As wide as the fields above it. */
     ion-button {
+      margin-inline: 0;
       font-size: inherit;
     }
     /* Among texts. */

@@ -217,7 +217,7 @@ export class NexaHome {
 
   private async readNodes(place: BridgePlace): Promise<Gathered<Devices>> {
     try {
-      const nameOf = ({ name, id }: NexaNode) => name || `${this.tp.transform('DEVICE')} ID: ${id}`;
+      const nameOf = ({ name, id }: NexaNode) => name || `${this.tp.transform('DEVICE_ID')}: ${id}`;
       return (await this.nexa.getNodes(place)).map(nodes => ({ nodes: nodes.map(node => ({ ...node, name: nameOf(node) })) }));
     } catch (error) {
       this.onError(error);

@@ -27,7 +27,7 @@ const channels = (value: unknown) => (value ?? []) as string[];
 export const HUB_STATUS: readonly StatusRow<AjaxHub>[] = [
   { key: 'hubSubtype', label: 'HUB_TYPE', icon: 'hardware-chip-outline', form: type => ({ text: TYPES[String(type)] ?? '' }) },
   { key: 'wifi', label: () => 'Wi-Fi', icon: 'wifi-outline', form: says(hasWifi, 'CONNECTED', 'NOT_CONNECTED') },
-  { key: 'wifi', label: tp => `Wi-Fi ${tp.transform('SIGNAL_STRENGTH')}`, icon: 'wifi-outline', form: signalOf },
+  { key: 'wifi', label: 'WIFI_SIGNAL_STRENGTH', icon: 'wifi-outline', form: signalOf },
   {
     key: 'battery',
     label: 'BATTERY_CHARGE',
