@@ -59,23 +59,40 @@ test('nor does the session of a PowerManage panel keep somebody in', async ({ pa
   await expect(system(page, 'Cabin')).toHaveCount(0);
 });
 
-test('a Crow home stays in the list of who was removed, but its cameras are closed', async ({ page, clouds }) => {
+test('who is removed from a Crow home finds it neither in the list, where Crow keeps it, nor by its address', async ({ page, clouds }) => {
   await openPage(page, 'Home', 'Dahua devices', JONAS);
   await expect(cameras(page).first()).toBeVisible();
   const address = page.url();
   await clouds.change({ crow: { panels: { [HOME]: { users: { 2: null } } } } });
   await remove(clouds, 'home', JONAS);
   await page.waitForURL('**/start-panel');
-  await system(page, 'Home').click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  await expect(system(page, 'Flat')).toBeVisible();
+  await expect(system(page, 'Home')).toHaveCount(0);
   const before = await askedForCameras(clouds);
-  await choose(page, 'Dahua devices');
-  const closed = page.locator('app-dahua-devices').getByRole('button', { name: 'Retry' });
-  await expect(page.getByText('Only users of this home see its cameras.')).toBeVisible();
   await page.goto(address);
-  await expect(closed).toBeVisible();
-  await expect(cameras(page)).toHaveCount(0);
+  await page.waitForURL('**/start-panel');
+  await expect(system(page, 'Flat')).toBeVisible();
+  await expect(system(page, 'Home')).toHaveCount(0);
   expect(await askedForCameras(clouds)).toBe(before);
+});
+
+test('a panel with a new code shows only the question for it, also to an owner whose record has gone', async ({ page, clouds }) => {
+  await openPage(page, 'Home', 'Zones');
+  const address = page.url();
+  await page.goto('about:blank');
+  await clouds.change({ documents: { 'Systems/home': null }, crow: { panels: { [HOME]: { users: { 1: { user_code: '0123' } } } } } });
+  await page.goto(address);
+  const question = page.getByRole('alertdialog');
+  await expect(question).toContainText('Wrong CP User');
+  await expect(page).toHaveURL(/\/control$/);
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(page).toHaveURL(/\/start-panel$/);
+  await system(page, 'Home').click();
+  await question.getByLabel('User code').fill('0123');
+  await question.getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator('.state-line')).toContainText('Disarmed');
+  await choose(page, 'Zones');
+  await expect(page.getByText('Front door', { exact: true })).toBeVisible();
 });
 
 test('a home without a record opens from the list, by its address and after a reload, with its cameras', async ({ page, clouds }) => {

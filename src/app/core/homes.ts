@@ -4,13 +4,17 @@ import { Store } from '#platform/store';
 import { SteadyClock } from '#platform/steady-clock';
 import { AccountService } from './account.service.ts';
 import { KnownFailure, mentions } from './failure-text.ts';
-import { InvitationService, hasJoined } from './invitation.service.ts';
+import { InvitationService, hasJoined, isMember } from './invitation.service.ts';
 import { LoggerService } from './logger.service.ts';
 import { isCrowId, parsePanelKey } from './panel-key.ts';
+import type { SystemRecord } from './records.ts';
 import { SessionService } from './session.service.ts';
 import { within } from './within.ts';
 
-/** "locked": the panel has got another code than the one that the person's account keeps. Whoever knows it may type it. */
+/**
+ * "locked": the panel has got another code than the one that the person's account keeps. Whoever knows it may type it on the control
+ * page, and sees nothing else before.
+ */
 type Answer = 'own' | 'locked' | 'foreign';
 
 /** Milliseconds that an answer holds for the cameras. */
@@ -36,20 +40,63 @@ export class Homes {
   private readonly store = inject(Store);
 
   private readonly watched = new Map<string, { until: number; ends: number; answer: Promise<Answer> }>();
+  /** The home whose pages are shown, and what is known of it since then. */
+  private entered?: { id: string; answer: Answer | undefined };
+  private noting: Promise<void> = Promise.resolve();
 
   /** By its address. People know why when they may not. */
   async mayEnter(key: string): Promise<boolean> {
     const { id } = parsePanelKey(key);
     this.watched.delete(id);
-    if (this.session.isPrepared(key)) return true; // from the user's list
+    // From the user's list. Its control page asks Crow's cloud anyway.
+    if (this.session.isPrepared(key)) return this.enter(id, isCrowId(id) ? undefined : 'own');
     const open = await this.session.openPanel();
     try {
-      return (await this.ask(id, open?.id === id)) !== 'foreign';
+      const answer = await this.ask(id, open?.id === id);
+      return answer !== 'foreign' && this.enter(id, answer);
     } catch (error) {
       if (!isOver(error)) this.logger.tell(error);
       else void this.logger.handleError(error); // the list asks for the password
       return false;
     }
+  }
+
+  private enter(id: string, answer: Answer | undefined): true {
+    this.entered = { id, answer };
+    return true;
+  }
+
+  /** Its panel has just taken the person's code. */
+  prove(id: string): void {
+    if (this.entered?.id === id) this.enter(id, 'own');
+  }
+
+  /** Whether the home that was entered shows more than its control page. */
+  async showsAll(id: string): Promise<boolean> {
+    const known = this.entered?.id === id ? this.entered.answer : undefined;
+    if (known === 'own') return true;
+    const asked = known ? this.askNow(id, SHORT_PATIENCE) : this.ask(id, true); // after a no, silence is no yes
+    const answer = await asked.catch(error => void this.logger.handleError(error));
+    return answer === 'own' && this.enter(id, answer);
+  }
+
+  /** A Crow home's record names the person. From the day on which it doesn't, a refused code is no new one. */
+  noteRecord({ serialNumber: id, users = [] }: SystemRecord, email: string): Promise<void> {
+    // An owner whose record was deleted keeps the home.
+    const isGuest = users.some(entry => isMember(entry, { email }) && entry.emailStatus === 'Active' && !entry.owner);
+    const note = async () => {
+      const known = (await this.store.get('homesOnRecord')) ?? [];
+      if (known.includes(id) === isGuest) return;
+      const others = known.filter(other => other !== id);
+      await this.store.set('homesOnRecord', isGuest ? [...others, id] : others);
+    };
+    return (this.noting = this.noting.then(note).catch(error => this.logger.handleError(error)));
+  }
+
+  /** Crow's cloud keeps a home in the account of who was removed from it. */
+  async hasLeft(id: string): Promise<boolean> {
+    if (!(await this.store.get('homesOnRecord'))?.includes(id)) return false;
+    return (await this.askNow(id).catch(error => void this.logger.handleError(error))) === 'foreign';
   }
 
   /** Fails unless the user may see the home's cameras: these ask nobody else. */
@@ -74,7 +121,16 @@ export class Homes {
       if (ends === this.session.ends) await this.keep(id, answer); // also when nobody has waited for it: a no counts from then on
       return answer;
     });
-    return within(patience, asked);
+    const answer = await within(patience, asked);
+    return answer === 'locked' && (await this.isOffRecord(id)) ? 'foreign' : answer;
+  }
+
+  /** As long as nobody tells, a refused code may be a new one. */
+  private async isOffRecord(id: string): Promise<boolean> {
+    if (!(await this.store.get('homesOnRecord'))?.includes(id)) return false;
+    const { email = '' } = (await this.account.current()) ?? {};
+    const isNamed = async () => !!(await this.office.findSystem(id))?.users?.some(entry => isMember(entry, { email }));
+    return !(await within(SHORT_PATIENCE, isNamed()).catch(() => true));
   }
 
   /** As above, but of a silent cloud a home that was the user's before counts as theirs. */
@@ -93,6 +149,7 @@ export class Homes {
 
   private async keep(id: string, answer: Answer): Promise<void> {
     if (answer !== 'own') this.watched.delete(id);
+    if (answer !== 'own' && this.entered?.id === id) this.enter(id, answer);
     const known = (await this.store.get('ownHomes')) ?? [];
     if (known.includes(id) === (answer === 'own') || !(await this.account.current())) return;
     const others = known.filter(other => other !== id);

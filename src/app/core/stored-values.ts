@@ -37,6 +37,8 @@ export interface StoredValues {
 
   /** Ids of the homes that surely were this person's when they were last asked for. */
   ownHomes: string[];
+  /** Serials of the Crow homes whose record has named this person, who doesn't own them. */
+  homesOnRecord: string[];
 
   // Crow
   access_token: string;

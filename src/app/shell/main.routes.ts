@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { RedirectCommand, Router, type CanActivateFn, type Routes } from '@angular/router';
+import { RedirectCommand, Router, type CanActivateChildFn, type CanActivateFn, type Routes } from '@angular/router';
 import { Homes } from '#core/homes';
 import { panelPath } from '#core/panel-key';
 import { SessionService } from '#core/session.service';
@@ -11,6 +11,13 @@ import { onlyWith } from './page-rights.ts';
 const entersPanel: CanActivateFn = async ({ paramMap }) => {
   const [homes, session, router, key] = [inject(Homes), inject(SessionService), inject(Router), paramMap.get('mac') ?? ''];
   return ((await homes.mayEnter(key)) && (await session.enterPanel(key))) || new RedirectCommand(router.parseUrl('/start-panel'), { replaceUrl: true });
+};
+
+/** Who still has to type the panel's new code sees nothing before: the control page asks for it. */
+const showsAll: CanActivateChildFn = async ({ routeConfig }) => {
+  const [homes, session, router] = [inject(Homes), inject(SessionService), inject(Router)];
+  const panel = routeConfig?.path === 'control' ? undefined : await session.openPanel();
+  return !panel || (await homes.showsAll(panel.id)) || new RedirectCommand(router.parseUrl(panelPath(panel.key)), { replaceUrl: true });
 };
 
 /** Pages that other vendors' panels don't have: no menu leads there, but an address may. */
@@ -28,6 +35,7 @@ export const mainRoutes: Routes = [
     path: '',
     component: MainPage,
     canActivate: [entersPanel],
+    canActivateChild: [showsAll],
     children: [
       { path: '', pathMatch: 'full', redirectTo: 'control' },
       { path: 'control', loadComponent: () => import('#pages/control/control.page').then(({ ControlPage }) => ControlPage) },
