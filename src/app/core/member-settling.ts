@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { isRefused } from '#platform/documents';
+import { pause } from '#platform/pause';
 import { AccountService } from './account.service.ts';
 import { AlreadyInvited, InvitationService, isMember } from './invitation.service.ts';
 import { LoggerService } from './logger.service.ts';
@@ -125,7 +126,7 @@ export class MemberSettling {
   private async enter(entry: UnsettledMember, failed: (error: unknown) => void): Promise<boolean> {
     const key = keyOf(entry);
     const tryIt = async () => {
-      await new Promise(resolve => setTimeout(resolve, NOTICED));
+      await pause(NOTICED);
       if (!(await this.unsettled.read()).some(other => keyOf(other) === key)) return false;
       try {
         let left: PanelOfPlace | undefined;

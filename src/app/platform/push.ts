@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import type { FirebaseMessagingPlugin, Notification } from '@capacitor-firebase/messaging';
 import { registerPlugin, type PluginListenerHandle } from '@capacitor/core';
 import { Observable, merge } from 'rxjs';
+import { pause } from './pause.ts';
 
 /** What a message carries for the app. */
 export interface PushPayload {
@@ -70,7 +71,7 @@ export class Push {
     await plugin.deleteToken(); // Android answers before it is done
     for (let tries = 0; tries < TRIES; tries++) {
       if ((await this.token()) !== old) return;
-      await new Promise(resolve => setTimeout(resolve, PAUSE));
+      await pause(PAUSE);
     }
     throw new Error('The push token could not be deleted');
   }

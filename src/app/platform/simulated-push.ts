@@ -1,5 +1,6 @@
 import { WebPlugin } from '@capacitor/core';
 import { localClouds } from './local-clouds.ts';
+import { pause } from './pause.ts';
 import { changeSimulatedPhone, simulatedPhone } from './simulated-phone.ts';
 
 interface Message {
@@ -67,7 +68,7 @@ export class SimulatedPush extends WebPlugin {
         reply.messages.forEach(message => this.tell(message));
       } catch (error) {
         if ((error as { status?: number }).status === 404 && simulatedPhone().pushToken === token) await this.newToken().catch(() => undefined);
-        await new Promise(resolve => setTimeout(resolve, 1000));
+        await pause(1000);
       }
       const now = simulatedPhone().pushToken;
       if (now !== token) [token, known] = [now, undefined];

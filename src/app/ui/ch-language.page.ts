@@ -2,6 +2,7 @@ import { Component, inject, signal } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
+import { pause } from '#platform/pause';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import type { Language } from '#core/stored-values';
@@ -48,7 +49,7 @@ export class ChLanguagePage {
     this.currentLang.set(language);
     try {
       const loaded = await this.translate.use(language);
-      await new Promise(resolve => setTimeout(resolve, PAUSE));
+      await pause(PAUSE);
       await this.own.close(loaded);
     } catch (error) {
       void this.logger.handleError(error);

@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter } from 'rxjs';
+import { pause } from '#platform/pause';
 import { Sound } from '#platform/sound';
 import { Store } from '#platform/store';
 import { SteadyClock } from '#platform/steady-clock';
@@ -11,7 +12,7 @@ import type { TextKey } from '#core/translate.service';
 import type { ArmState } from './arm-state.ts';
 import { Areas } from './areas.service.ts';
 import { ControlContext } from './control-context.ts';
-import { LATE, LateArming, pause } from './late-arming.ts';
+import { LATE, LateArming } from './late-arming.ts';
 import { Orders, type GivenOrder } from './orders.ts';
 import { NIGHT, isRefusal, type Area, type Order } from './panel-areas.ts';
 

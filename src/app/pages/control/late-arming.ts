@@ -1,4 +1,5 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
+import { pause } from '#platform/pause';
 import { LoggerService } from '#core/logger.service';
 import { Overlays } from '#core/overlays';
 import { shownBriefly } from '#core/server-time';
@@ -70,5 +71,3 @@ export class LateArming {
     return event && `${event.text} · ${shownBriefly(event.created)}`;
   }
 }
-
-export const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));

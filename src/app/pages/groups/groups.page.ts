@@ -4,6 +4,7 @@ import type { ViewWillEnter } from '@ionic/angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { pause } from '#platform/pause';
 import { carryOutOnce } from '#core/carry-out-once';
 import { hasFailed, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
@@ -85,7 +86,7 @@ export class GroupsPage implements ViewWillEnter {
   }
 
   private async switchMode(groupsMode: 'ON' | 'OFF'): Promise<void> {
-    const settled = () => new Promise(resolve => setTimeout(resolve, SETTLES_IN));
+    const settled = () => pause(SETTLES_IN);
     try {
       await this.carryOut(
         () => this.hub.order('groupModeOnOff', { groupsMode }),

@@ -3,6 +3,7 @@ import type { ViewWillEnter } from '@ionic/angular/common';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { pause } from '#platform/pause';
 import { AccountService } from '#core/account.service';
 import { InvitationService, isMember } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
@@ -101,7 +102,7 @@ export class AjaxHubSettingsPage implements ViewWillEnter {
     if (this.isLeaving()) return;
     if (this.renaming) {
       this.isLeaving.set(true);
-      await Promise.all([this.renaming, new Promise(resolve => setTimeout(resolve, RENAMING))]);
+      await Promise.all([this.renaming, pause(RENAMING)]);
       if (this.destroyRef.destroyed) return;
     }
     await this.navigation.toRoot(panelPath((await this.current.read()).key, 'options/system-settings'));

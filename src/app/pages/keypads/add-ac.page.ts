@@ -1,4 +1,5 @@
 import { Component, DestroyRef, computed, inject, input, signal, type OnInit } from '@angular/core';
+import { pause } from '#platform/pause';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import { Overlays } from '#core/overlays';
@@ -49,7 +50,7 @@ export class AddAcPage implements OnInit {
       this.logger.say('OPERATION_EXP', 2500);
       await this.own.close('ADD_CANCELLED');
     } else if (result === 'done') {
-      await new Promise(resolve => setTimeout(resolve, READING));
+      await pause(READING);
       await this.own.close(this.isReset() ? 'ADD_CANCELLED' : 'SUCCESS');
     } else if (result === 'full') await this.offerReset();
   }

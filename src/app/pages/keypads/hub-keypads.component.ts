@@ -4,6 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { pause } from '#platform/pause';
 import { hasFailed, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
@@ -79,7 +80,7 @@ export class HubKeypadsComponent implements OnInit {
     const { NewAccessControlPage } = await import('./new-access-control.page.ts');
     if (!(await this.modals.open(NewAccessControlPage, { cards: this.service }, LOOK))) return;
     this.logger.showToast(`${this.tp.transform('RELOAD_DEV')}...`);
-    await new Promise(resolve => setTimeout(resolve, LISTED));
+    await pause(LISTED);
     if (!this.destroyRef.destroyed) await this.service.cards.run();
   }
 

@@ -3,6 +3,7 @@ import { ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonInput } from '@ionic/angular/ion-input';
 import { isRefused } from '#platform/documents';
+import { pause } from '#platform/pause';
 import { carryOutOnce } from '#core/carry-out-once';
 import { isSame, withChanges } from '#core/changes';
 import { leavesDoubt, mentions } from '#core/failure-text';
@@ -151,7 +152,7 @@ export class UserEditPage implements OnInit {
     if (emailStatus === 'Pending') this.logger.say('INV_AGAIN_1', 4000);
     else if (emailStatus === 'Cancelled') this.logger.say('INV_AGAIN_2', 5000);
     else this.logger.say('USER_ALREADY_INVITED', 3000);
-    await new Promise(resolve => setTimeout(resolve, READING));
+    await pause(READING);
     await this.own.close('');
   }
 

@@ -1,3 +1,4 @@
+import { pause } from '#platform/pause';
 import type { LoggerService } from '#core/logger.service';
 import { asReceived, isAwake, type DahuaChannel, type DahuaDevice } from './camera-records.ts';
 import type { CameraView, ChannelView } from './camera-views.ts';
@@ -38,7 +39,7 @@ export class CameraPictures {
       try {
         const { url } = await this.devices.ask(sdk => sdk.setDeviceSnap(camera.deviceId, channel.channelId));
         if (!url) return this.place.change(camera, channel, () => ({ picture: null }));
-        void wait(UNTIL_STORED).then(() => isOver() || this.place.change(camera, channel, () => ({ picture: url })));
+        void pause(UNTIL_STORED).then(() => isOver() || this.place.change(camera, channel, () => ({ picture: url })));
         return;
       } catch (error) {
         void this.logger.handleError(error);
@@ -69,9 +70,7 @@ export class CameraPictures {
     this.failures.set(key, failures);
     this.place.change(camera, channel, () => ({ picture: failures < TRIES ? undefined : null }));
     if (failures === TRIES) return this.askCamera(camera, channel);
-    await wait(after);
+    await pause(after);
     if (failures < TRIES && !isOver()) this.place.change(camera, channel, now => ({ picture: now.picture ?? picture }));
   }
 }
-
-const wait = (milliseconds: number): Promise<void> => new Promise(resolve => setTimeout(resolve, milliseconds));

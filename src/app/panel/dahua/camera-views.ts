@@ -1,5 +1,6 @@
 import { DestroyRef, inject } from '@angular/core';
 import { Device } from '#platform/device';
+import { pause } from '#platform/pause';
 import { SteadyClock } from '#platform/steady-clock';
 import { load, valueOf, type Gathered, type Load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
@@ -189,7 +190,7 @@ export class CameraViews {
 
   private async waitForDeviceOnline(camera: DahuaDevice): Promise<void> {
     const isOver = this.begin(camera.deviceId);
-    await wait(this.wishes.wakesAfter);
+    await pause(this.wishes.wakesAfter);
     if (!(await this.wakeUps.wake(camera.deviceId, isOver))) return;
     const isOnlineNow = () => this.change(camera, view => ({ ...view, camera: { ...view.camera, status: 'online' } }));
     isOnlineNow();
@@ -204,7 +205,7 @@ export class CameraViews {
     if (!before) return;
     const isOver = this.begin(deviceId);
     const end = this.clock.now() + STARTING;
-    for (let wasAway = false; !isOver() && this.clock.now() < end; await wait(STEP)) {
+    for (let wasAway = false; !isOver() && this.clock.now() < end; await pause(STEP)) {
       await this.glance();
       const camera = this.find({ deviceId })?.camera;
       if (!camera) return;
@@ -217,7 +218,7 @@ export class CameraViews {
   private async showAgain(camera: DahuaDevice, isOver: () => boolean): Promise<void> {
     const online = this.find(camera)?.channels.flatMap(({ channel }) => (isOnline(channel) ? [channel] : [])) ?? [];
     for (const channel of online) this.changeChannel(camera, channel, ({ picture }) => ({ picture: picture ?? undefined }));
-    await wait(AFTER_WAKING);
+    await pause(AFTER_WAKING);
     if (!isOver()) await Promise.all(online.map(channel => this.quietly(() => this.pictures.take(camera, channel))));
   }
 
@@ -247,5 +248,3 @@ export class CameraViews {
     this.change(camera, view => ({ ...view, channels: channels(view.channels) }));
   }
 }
-
-const wait = (milliseconds: number): Promise<void> => new Promise(resolve => setTimeout(resolve, milliseconds));

@@ -1,3 +1,4 @@
+import { pause } from '#platform/pause';
 import type { DahuaDevicesService } from './dahua-devices.service.ts';
 
 const TRIES = 5;
@@ -33,7 +34,7 @@ export class WakeUps {
       const { onLine } = await this.devices.ask(sdk => sdk.deviceOnline(deviceId));
       if (String(onLine) === '1') return this.tries.delete(deviceId);
       if (waited - last >= AFTER_LAST_TRY) return false;
-      await new Promise(resolve => setTimeout(resolve, BETWEEN_TRIES));
+      await pause(BETWEEN_TRIES);
     }
     return false;
   }

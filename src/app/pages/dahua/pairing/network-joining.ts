@@ -1,4 +1,5 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
+import { pause } from '#platform/pause';
 import { LoggerService } from '#core/logger.service';
 import { cameraOrders } from '../camera-orders.ts';
 import type { FoundCamera } from '#panel/dahua/camera-records';
@@ -147,7 +148,7 @@ export class NetworkJoining {
       await this.cameras.askPhone(sdk => sdk.connectPhoneToWifi(state.hotspot(), safetyCode));
       return true;
     });
-    if (isAsked) await new Promise(resolve => setTimeout(resolve, JOINING * 1000));
+    if (isAsked) await pause(JOINING * 1000);
     const currWifi = isCurrent() ? await this.phoneWifi() : undefined;
     if (!isCurrent()) return;
     state.log('DAHUA_ADD_DEVICE_CURRWIFI', { currWifi });

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { pause } from '#platform/pause';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -183,7 +184,7 @@ export class Pairing {
   /** Gives the camera time to reach the platform, and asks that anew. */
   private async settle(isCurrent: () => boolean): Promise<void> {
     this.state.isBusy.set(true);
-    await new Promise(resolve => setTimeout(resolve, SETTLING * 1000));
+    await pause(SETTLING * 1000);
     if (isCurrent()) await this.addDeviceToCloud();
   }
 
@@ -221,7 +222,7 @@ export class Pairing {
       this.logger.tell(error);
       return this.fail();
     }
-    await new Promise(resolve => setTimeout(resolve, SETTLING * 1000));
+    await pause(SETTLING * 1000);
     if (isCurrent()) await this.checkDevicePassword(password);
   }
 
