@@ -85,17 +85,17 @@ export class Homes {
     // An owner whose record was deleted keeps the home.
     const isGuest = users.some(entry => isMember(entry, { email }) && entry.emailStatus === 'Active' && !entry.owner);
     const note = async () => {
-      const known = (await this.store.get('homesOnRecord')) ?? [];
+      const known = (await this.store.get('guestHomes')) ?? [];
       if (known.includes(id) === isGuest) return;
       const others = known.filter(other => other !== id);
-      await this.store.set('homesOnRecord', isGuest ? [...others, id] : others);
+      await this.store.set('guestHomes', isGuest ? [...others, id] : others);
     };
     return (this.noting = this.noting.then(note).catch(error => this.logger.handleError(error)));
   }
 
   /** Crow's cloud keeps a home in the account of who was removed from it. */
   async hasLeft(id: string): Promise<boolean> {
-    if (!(await this.store.get('homesOnRecord'))?.includes(id)) return false;
+    if (!(await this.store.get('guestHomes'))?.includes(id)) return false;
     return (await this.askNow(id).catch(error => void this.logger.handleError(error))) === 'foreign';
   }
 
@@ -127,13 +127,13 @@ export class Homes {
 
   /** As long as nobody tells, a refused code may be a new one. */
   private async isOffRecord(id: string): Promise<boolean> {
-    if (!(await this.store.get('homesOnRecord'))?.includes(id)) return false;
+    if (!(await this.store.get('guestHomes'))?.includes(id)) return false;
     const { email = '' } = (await this.account.current()) ?? {};
     const isNamed = async () => !!(await this.office.findSystem(id))?.users?.some(entry => isMember(entry, { email }));
     return !(await within(SHORT_PATIENCE, isNamed()).catch(() => true));
   }
 
-  /** As above, but of a silent cloud a home that was the user's before counts as theirs. */
+  /** When its cloud is silent, a home that was the user's before counts as theirs. */
   async ask(id: string, isOpen = false): Promise<Answer> {
     const wasOwn = !!(await this.store.get('ownHomes'))?.includes(id);
     try {

@@ -37,8 +37,8 @@ export interface StoredValues {
 
   /** Ids of the homes that surely were this person's when they were last asked for. */
   ownHomes: string[];
-  /** Serials of the Crow homes whose record has named this person, who doesn't own them. */
-  homesOnRecord: string[];
+  /** MACs of the Crow homes whose record names this person, who doesn't own them, or did so when it was last read. */
+  guestHomes: string[];
 
   // Crow
   access_token: string;
