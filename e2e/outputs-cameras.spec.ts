@@ -73,11 +73,14 @@ test('pictures of a camera that stand on later pages show; one is taken, one del
   const viewer = page.locator('app-picture-view');
   await expect(viewer.getByText('3 / 16')).toBeVisible();
   await viewer.getByRole('button', { name: 'Delete' }).click();
+  await expect(page.getByRole('button', { name: 'Yes, delete' })).toBeVisible();
+  await page.keyboard.press('ArrowRight'); // it is asked about this one
   await page.getByRole('button', { name: 'Yes, delete' }).click();
   await expect(viewer).toHaveCount(0);
   await expect(tiles).toHaveCount(15);
   await expect(garden).toHaveClass(/segment-button-checked/);
-  expect(Object.keys((await clouds.state()).crow.panels[HOME].pictures)).toHaveLength(59);
+  const left = Object.keys((await clouds.state()).crow.panels[HOME].pictures);
+  expect([left.length, left.includes('1013')]).toEqual([59, false]);
 });
 
 test('a camera without a clip is asked for one; a panel that is away says so', async ({ page, clouds }) => {

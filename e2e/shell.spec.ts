@@ -94,6 +94,21 @@ test('a logout is told once, keeps language and theme, and nothing leads back', 
   await expect(page).toHaveURL(/\/login$/);
 });
 
+test('a logout asks before something typed is lost, as the menu’s other entries do', async ({ page }) => {
+  await signIn(page);
+  await openSystem(page, 'Home');
+  await page.goto(`${page.url().replace(/control$/, '')}options/notifications`);
+  await page.locator('ion-checkbox:visible').nth(2).click();
+  await openMenu(page);
+  await menuOf(page).getByText('Logout').click();
+  const question = page.locator('ion-alert', { hasText: 'Leave without saving?' });
+  await question.getByRole('button', { name: 'No' }).click();
+  await expect(page).toHaveURL(/notifications$/);
+  await menuOf(page).getByText('Logout').click();
+  await question.getByRole('button', { name: 'Yes' }).click();
+  await expect(page).toHaveURL(/login$/);
+});
+
 test('a system whose contract ends closes, whichever of its pages is open', async ({ page, clouds }) => {
   await signIn(page);
   await openSystem(page, 'Home');

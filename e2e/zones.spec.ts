@@ -74,6 +74,20 @@ test('a window that was opened shows after a pull; it is bypassed and renamed', 
   await expect(zone(page, 'Pantry window')).toContainText('OPEN');
 });
 
+test('a panel that its cloud has lost is named on each page that shows its state, until it is back', async ({ page, clouds }) => {
+  const lost = page.getByRole('status').getByText('Panel is not connected');
+  await openZones(page, 'Home', 'Options');
+  await clouds.change({ crow: { panels: { [HOME]: { state: 'OFFLINE' } } } });
+  for (const name of ['Outputs', 'Keypads', 'Sensors', 'Cameras', 'Troubles', 'Events', 'Zones']) {
+    await openPage(page, name);
+    await expect(page.getByRole('heading', { level: 1, name })).toBeVisible();
+    await expect(lost).toBeVisible();
+  }
+  await clouds.change({ crow: { panels: { [HOME]: { state: 'ONLINE' } } } });
+  await pull(page);
+  await expect(lost).toHaveCount(0);
+});
+
 test('devices of a PowerManage panel stand by their class; only some panels let people bypass them', async ({ page, clouds }) => {
   await openZones(page, 'Cabin');
   await expect(page.getByRole('heading', { level: 2 })).toContainText(['Control panel', 'Gsm', 'Power link', 'Device', 'Siren', 'Keypad', 'Keyfob']);

@@ -113,7 +113,7 @@ const fromTyco = ({ id, name, location, class: kind = '', state }: z.infer<typeo
   name: name || tp.word(location?.name),
   picture: crowPicture(kind),
   kind: kind.toUpperCase(),
-  isOn: state === 'On',
+  isOn: state === undefined ? undefined : state === 'On',
   isLock: false,
   isOffline: false,
 });
