@@ -11,10 +11,7 @@ beforeEach(() => {
     return new DOMRect(0, top, 400, bottom - top);
   });
 });
-afterEach(() => {
-  document.body.replaceChildren();
-  vi.unstubAllGlobals();
-});
+afterEach(() => document.body.replaceChildren());
 
 function makeToast(): HTMLElement {
   const toast = document.createElement('ion-toast');

@@ -91,7 +91,7 @@ export class RuleCardComponent {
   readonly locks = input<readonly unknown[]>();
   /** Of somebody else's. */
   readonly owner = input('');
-  /** The home is the user's. Only its owner knows what a rule is good for, so nobody else switches it on. */
+  /** The home is the user's. Only who made a rule knows what it is good for, so nobody else switches it on. */
   readonly mayStop = input(false);
   readonly busy = input(false);
   readonly edit = output();
