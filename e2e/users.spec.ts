@@ -223,6 +223,26 @@ test('a hub’s owner takes a right away; what the hub did not hear of goes back
   expect((await systemOf(clouds, 'flat')).users[2]).toMatchObject({ email: 'jonas@example.com', ajaxUID: 'jonas' });
 });
 
+test("whose account is deleted from the hub has no tag that works; what the hub doesn't switch off is told", async ({ page, clouds }) => {
+  const tag = async () => (await clouds.state()).hub.hubs[FLAT].cards.CA4D0002.enabled;
+  await openPage(page, 'Flat', 'Users');
+  await open(page, 'Jonas');
+  await clouds.fail({ service: 'hub', match: 'CA4D0002/command', status: 503 });
+  await button(page, 'Delete user').click();
+  await toast(page, 'cards and tags could not be switched off');
+  await toast(page, 'User deleted');
+  expect(await tag()).toBe(true);
+  await clouds.recover();
+  await choose(page, 'Keypads');
+  await expect(page.locator('ion-item', { hasText: "Jonas's tag" })).toContainText('User deleted');
+
+  await choose(page, 'Users');
+  await inviteToHub(page, 'Invite user', 'jonas@example.com');
+  await open(page, 'Jonas');
+  await button(page, 'Delete user').click();
+  await expect.poll(tag).toBe(false);
+});
+
 test('installers are let in, and out', async ({ page }) => {
   await openPage(page, 'Flat', 'Users');
   const people = page.locator('app-person-row h3');
