@@ -15,13 +15,18 @@ export async function enableCard(hub: OpenHub, id: string, enabled: boolean): Pr
   );
 }
 
-/** The hub itself lets the cards of somebody who was deleted go on disarming. Fails unless surely none does. */
+/** The hub itself lets the cards of somebody who was deleted go on disarming. Tries each, and fails unless surely none does. */
 export async function switchOffCardsOf(hub: OpenHub, userId: string): Promise<void> {
   const { found, failure } = await hub.list(CARDS, AjaxAccessControlEntity);
+  const failures: unknown[] = failure ? [failure] : [];
   for (const { id, userBinding, enabled } of found) {
     if (userBinding?.userId !== userId || enabled === false) continue;
-    await enableCard(hub, id, false);
-    await hub.change(cardRecord(id), card => ({ ...card, enabled: false }));
+    try {
+      await enableCard(hub, id, false);
+      await hub.change(cardRecord(id), card => ({ ...card, enabled: false }));
+    } catch (error) {
+      failures.push(error);
+    }
   }
-  if (failure) throw failure;
+  if (failures.length) throw failures[0];
 }
