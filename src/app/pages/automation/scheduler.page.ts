@@ -86,14 +86,12 @@ export class SchedulerPage implements ViewWillEnter {
   }
 
   protected readonly switchPreset = (seen: FoundRule) => async (isOn: boolean) => {
-    const { id } = seen;
     const [panelId, own] = await this.own();
-    const uid = seen.uid ?? own;
     const says = (rule: Partial<FoundRule>) => JSON.stringify(wizardTexts(this.tp, draftOf(rule)));
     try {
-      const written = await this.scheduler.switchSchedule(panelId, uid, id, isOn, now => says(now) === says(seen));
-      this.activePresets.update(rules => rules.map(rule => (uid === own && rule.id === id ? { ...written, id } : rule)));
-      this.othersRules.update(rules => rules.map(rule => (rule.uid === uid && rule.id === id ? { ...rule, ...written } : rule)));
+      const written = await this.scheduler.switchSchedule(panelId, seen.uid ?? own, seen.id, isOn, now => says(now) === says(seen));
+      this.activePresets.update(rules => rules.map(rule => (isSame(rule, seen) ? { ...rule, ...written } : rule)));
+      this.othersRules.update(rules => rules.map(rule => (isSame(rule, seen) ? { ...rule, ...written } : rule)));
     } catch (error) {
       if (leavesDoubt(error)) throw error; // the switch finds out
       this.explain(error);
@@ -103,15 +101,14 @@ export class SchedulerPage implements ViewWillEnter {
   protected async deletePreset(rule: FoundRule): Promise<void> {
     await this.work.run(rule.id, async () => {
       const [panelId, own] = await this.own();
-      const uid = rule.uid ?? own;
       try {
-        await this.scheduler.deleteSchedule(panelId, uid, rule.id);
+        await this.scheduler.deleteSchedule(panelId, rule.uid ?? own, rule.id);
       } catch (error) {
         return this.explain(error);
       }
       void this.logger.addLogItem('PRESET_DELETED', { automation: rule });
-      this.activePresets.update(rules => rules.filter(({ id }) => uid !== own || id !== rule.id));
-      this.othersRules.update(rules => rules.filter(other => other.uid !== uid || other.id !== rule.id));
+      this.activePresets.update(rules => rules.filter(other => !isSame(other, rule)));
+      this.othersRules.update(rules => rules.filter(other => !isSame(other, rule)));
       this.say('PRESET_DELETED');
     });
   }
@@ -133,3 +130,6 @@ export class SchedulerPage implements ViewWillEnter {
     this.logger.showToast(`${this.tp.transform(text)}!`, 2000);
   }
 }
+
+/** Two people's rules may have the same id. */
+const isSame = (one: FoundRule, other: FoundRule): boolean => one.id === other.id && one.uid === other.uid;
