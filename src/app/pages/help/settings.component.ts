@@ -157,8 +157,9 @@ export class SettingsComponent implements OnInit {
 
   /** Out of the group that is shown. Who was removed from a home may still be a helper, so people decide it here. */
   protected async putOut(email: string): Promise<void> {
+    const room = this.room(); // another one may be shown by the time of the answer
     if (!(await this.logger.presentConfirmALert(`${this.tp.transform('REMOVE')} ${email}?`))) return;
-    await this.do(email, () => this.chat.putOut(this.room(), email));
+    await this.do(email, () => this.chat.putOut(room, email));
   }
 
   protected allowBack(email: string): Promise<void> {
