@@ -49,10 +49,11 @@ export class CrowPanelUser {
 
   private async ask(crow: Crow): Promise<boolean> {
     const { url } = this.router;
+    // A page that people leave, like one of a home that isn't theirs any more, is still there while the next one comes in.
+    const hasLeft = () => this.destroyRef.destroyed || this.router.url !== url;
     if (await this.logger.leaveIfRemoved(crow.control_panel_mac)) return false;
     const panel = Panel.parse(await this.sdk.getPanelById(crow));
-    // A page that people leave, like one of a home that isn't theirs any more, is still there while the next one comes in.
-    if (this.destroyRef.destroyed || this.router.url !== url) return false;
+    if (hasLeft()) return false;
     const values = await this.overlays.presentInputs(
       this.tp.transform('WRONG_CP_USER'),
       {
@@ -61,6 +62,7 @@ export class CrowPanelUser {
       },
       { message: this.tp.transform('CP_USER_CREDENTIALS'), accept: entered => this.accept(entered) },
     );
+    if (hasLeft()) return false; // the question went with the page
     if (!values) return this.leave();
     const { userCode, remoteAccessPw } = values;
     const body = { mac: crow.control_panel_mac, remote_access_pw: remoteAccessPw, userCode, user_id: panel.panel_user };
