@@ -25,8 +25,10 @@ async function filesOf(page: Page, person: string): Promise<string[]> {
   return items.map(({ name }) => name);
 }
 
-const choosePicture = (page: Page, mimeType: string, content = mimeType) =>
-  page.locator('input[type=file]').setInputFiles({ name: 'me', mimeType, buffer: Buffer.from(content) });
+const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+/** Only a PNG can be shown. */
+const choosePicture = (page: Page, mimeType: string) =>
+  page.locator('input[type=file]').setInputFiles({ name: 'me', mimeType, buffer: Buffer.from(mimeType === 'image/png' ? PIXEL : '', 'base64') });
 
 const lastNames = async (clouds: Clouds): Promise<string[]> => {
   const { documents, crow } = await clouds.state();
@@ -64,6 +66,7 @@ test('names and picture change in all clouds or in none, and the way back leads 
   await expect.poll(() => filesOf(page, 'anna')).toHaveLength(1);
   await expect.poll(() => filesOf(page, 'anna')).not.toEqual([old]);
   await expect(button(page, 'Delete photo')).toBeEnabled();
+  await expect(page.locator('app-profile-photo .row-icon ion-icon')).toBeVisible(); // in place of what no browser can show
 
   await page.reload();
   await expect(field(page, 'Last name')).toHaveValue('Lie');

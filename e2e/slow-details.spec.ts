@@ -34,11 +34,11 @@ test('all devices, rooms and keypads of a hub stand while one of them is silent;
   await choose(page, 'Rooms');
   const room = (name: string) => page.locator('.tile', { hasText: name });
   await expect(room('Kitchen')).toContainText('°C');
-  await expect(room('Living room')).toContainText(UNKNOWN);
+  await expect(room('Living room').getByRole('img', { name: UNKNOWN })).toBeVisible();
   await expect(room('Living room')).not.toContainText('°C');
   release();
   await expect(room('Living room')).toContainText('°C');
-  await expect(page.getByText(UNKNOWN)).toHaveCount(0);
+  await expect(page.getByRole('img', { name: UNKNOWN })).toHaveCount(0);
 });
 
 test('each sensor of a panel stands as soon as it has answered', async ({ page }) => {

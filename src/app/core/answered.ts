@@ -1,8 +1,16 @@
-import { linkedSignal, type Signal } from '@angular/core';
+import { DestroyRef, inject, linkedSignal, signal, type Signal } from '@angular/core';
 import type { Shown } from './load.ts';
 
 /** Milliseconds for which what stands below waits for the first answers, so that nothing moves under a finger. */
-export const FIRST_ANSWERS = 4000;
+const FIRST_ANSWERS = 4000;
+
+/** True when a view has waited long enough for them. */
+export function overdue(): Signal<boolean> {
+  const isLate = signal(false);
+  const timer = setTimeout(() => isLate.set(true), FIRST_ANSWERS);
+  inject(DestroyRef).onDestroy(() => clearTimeout(timer));
+  return isLate.asReadonly();
+}
 
 export const isWaiting = (loads: readonly Shown<unknown>[]): boolean => loads.some(({ state }) => state().status === 'loading');
 

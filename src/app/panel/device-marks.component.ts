@@ -42,6 +42,7 @@ import type { AjaxDevice } from './hub-records.ts';
       flex-wrap: wrap;
       align-items: center;
       gap: 4px 10px;
+      min-height: 1lh; /* also while it is only a text */
       font-size: 20px;
     }
     small {

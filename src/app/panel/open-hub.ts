@@ -153,6 +153,12 @@ export class OpenHub {
     }
   }
 
+  /** The buttons that the user's rights bring come together with what is read, and push nothing away. */
+  async withRights<T>(reading: Promise<T>): Promise<T> {
+    const [answer] = await Promise.all([reading, this.rights.user.value() ?? this.readRights()]);
+    return answer;
+  }
+
   /** By their names. */
   async rooms(): Promise<Gathered<AjaxRoom[]>> {
     return (await this.read(tail`rooms`, AjaxRooms)).map(rooms => this.utils.sortResultsByAny(rooms, 'roomName'));

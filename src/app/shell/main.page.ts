@@ -59,7 +59,9 @@ export class MainPage {
     this.log.set({ serial: panel.id });
     this.panel.set(panel);
     if (panel.type === 'crow' && entryOf(this.router.url) !== 'control') this.readName(panel.crow).catch(error => this.logger.handleError(error));
+    const wasCustomer = !!(await this.store.get('isCustomer'));
     this.menu.navList.set(menuEntries(panel.key, panel.type, text => this.tp.transform(text)));
+    if (wasCustomer) this.menu.enableNavItem('messages'); // coming later, it would push the others from under a finger
     await this.menu.checkIfConfirmed();
     this.watchContract(panel.id);
     await this.checkIfCustomer();

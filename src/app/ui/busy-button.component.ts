@@ -7,11 +7,10 @@ import { TranslatePipe } from '#core/translate.pipe';
 @Component({
   selector: 'app-busy-button',
   template: `
-    <ion-button expand="block" [type]="type()" [form]="form()" [color]="color()" [fill]="fill()" [disabled]="disabled() || busy()">
+    <ion-button expand="block" [class.is-busy]="busy()" [type]="type()" [form]="form()" [color]="color()" [fill]="fill()" [disabled]="disabled() || busy()">
+      <ng-content />
       @if (busy()) {
         <ion-spinner name="crescent" [attr.aria-label]="'PLEASE_WAIT' | tp" />
-      } @else {
-        <ng-content />
       }
     </ion-button>
   `,

@@ -17,21 +17,22 @@ import { TranslatePipe } from '#core/translate.pipe';
     </div>
   `,
   styles: `
+    /* Empty, so that the distances of what stands above and below it become one. */
     :host {
-      display: grid;
-      justify-items: center;
+      display: block;
       position: sticky;
       top: 24px;
       z-index: 2;
-      height: 0;
-      padding-inline: 16px;
       pointer-events: none;
     }
     div {
+      position: absolute;
+      inset-inline: 16px;
       display: flex;
       align-items: center;
       gap: 8px;
-      height: max-content;
+      width: fit-content;
+      margin-inline: auto;
       padding: 4px 14px;
       border-radius: 16px;
       background: var(--ion-color-alwaysDark);

@@ -40,7 +40,7 @@ export class GroupsPage implements ViewWillEnter {
   protected readonly rights = this.hub.rights;
 
   protected readonly hubReading = loadOfHub(() => this.hub.hub());
-  protected readonly groups = loadOfHub(() => this.hub.read(tail`groups`, AjaxGroups));
+  protected readonly groups = loadOfHub(() => this.hub.withRights(this.hub.read(tail`groups`, AjaxGroups)));
   protected readonly devices = loadOfHub(() => this.hub.read(tail`devices`, ListedDevices));
   protected readonly work = oneAtATime<'mode'>();
   private readonly carryOut = carryOutOnce();

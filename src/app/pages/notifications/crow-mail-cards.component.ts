@@ -7,6 +7,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { onceAnswered } from '#core/answered';
 import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
@@ -54,6 +55,7 @@ export class CrowMailCardsComponent implements NotificationCard {
   readonly email = input.required<string>();
 
   protected readonly recipients = load(() => this.service.list(), { renews: () => !this.chosen.hasChanges() });
+  readonly isAnswered = onceAnswered(() => [this.recipients]);
   protected readonly own = computed(() => {
     const state = this.recipients.state();
     return state.status === 'ready' ? state.value.find(({ key }) => key === this.email()) : undefined;

@@ -1,7 +1,9 @@
-import { Component, inject, signal, viewChildren } from '@angular/core';
+import { Component, computed, inject, signal, viewChildren } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { Device } from '#platform/device';
 import { AccountService } from '#core/account.service';
+import { overdue } from '#core/answered';
 import { Navigation } from '#core/navigation';
 import { panelPath } from '#core/panel-key';
 import type { OpenPanel } from '#core/session.service';
@@ -20,31 +22,44 @@ import { TycoMailCardComponent } from './tyco-mail-card.component.ts';
   selector: 'app-notifications',
   template: `
     <app-page-frame [heading]="'NOTIFICATIONS' | tp" [reload]="refresh" (back)="backToNotif()">
-      @if (open(); as open) {
-        @if (open.panel.type === 'ajax' && isPhone) {
-          <app-hub-sms-card [userId]="open.panel.userId" />
-        }
-        @if (isPhone) {
-          <app-push-card [panel]="open.panel" />
-        }
-        @switch (open.panel.type) {
-          @case ('crow') {
-            <app-crow-mail-cards [email]="open.email" />
+      @if (isWaiting()) {
+        <div class="blank"><ion-spinner name="crescent" color="secondary" [attr.aria-label]="'PLEASE_WAIT' | tp" /></div>
+      }
+      <div class="cards" [class.waiting]="isWaiting()">
+        @if (open(); as open) {
+          @if (open.panel.type === 'ajax' && isPhone) {
+            <app-hub-sms-card [userId]="open.panel.userId" />
           }
-          @case ('tyco') {
-            <app-tyco-mail-card [email]="open.email" />
+          @if (isPhone) {
+            <app-push-card [panel]="open.panel" />
           }
-          @case ('ajax') {
-            @if (!isPhone) {
-              <div class="blank"><ion-icon name="phone-portrait-outline" aria-hidden="true" />{{ 'NOTI_ONLY_MOBILE' | tp }}</div>
+          @switch (open.panel.type) {
+            @case ('crow') {
+              <app-crow-mail-cards [email]="open.email" />
+            }
+            @case ('tyco') {
+              <app-tyco-mail-card [email]="open.email" />
+            }
+            @case ('ajax') {
+              @if (!isPhone) {
+                <div class="blank"><ion-icon name="phone-portrait-outline" aria-hidden="true" />{{ 'NOTI_ONLY_MOBILE' | tp }}</div>
+              }
             }
           }
         }
-      }
+      </div>
     </app-page-frame>
   `,
+  styles: `
+    .cards {
+      display: contents;
+    }
+    .waiting {
+      display: none;
+    }
+  `,
   providers: [CrowRecipients],
-  imports: [CrowMailCardsComponent, HubSmsCardComponent, IonIcon, PageFrameComponent, PushCardComponent, TranslatePipe, TycoMailCardComponent],
+  imports: [CrowMailCardsComponent, HubSmsCardComponent, IonIcon, IonSpinner, PageFrameComponent, PushCardComponent, TranslatePipe, TycoMailCardComponent],
 })
 export class NotificationsPage {
   private readonly account = inject(AccountService);
@@ -54,6 +69,9 @@ export class NotificationsPage {
   protected readonly isPhone = inject(Device).isNative;
   protected readonly open = signal<{ panel: OpenPanel; email: string } | undefined>(undefined);
   private readonly cards = viewChildren(NotificationCard);
+  private readonly isLate = overdue();
+  /** At the beginning the cards come together: none pushes another away under a finger. */
+  protected readonly isWaiting = computed(() => !this.isLate() && !(this.open() && this.cards().every(card => card.isAnswered())));
 
   constructor() {
     void this.initialize();

@@ -3,6 +3,7 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
+import { onceAnswered } from '#core/answered';
 import { FcmNotificationService } from '#core/fcm-notification.service';
 import { FirebaseService } from '#core/firebase.service';
 import { load } from '#core/load';
@@ -90,6 +91,7 @@ export class PushCardComponent implements NotificationCard {
     },
     { renews: () => !this.chosen.hasChanges() },
   );
+  readonly isAnswered = onceAnswered(() => [this.record]);
   /** The choice holds for all phones of the person, but this one gets nothing. */
   protected readonly isSilent = computed(() => {
     const state = this.record.state();

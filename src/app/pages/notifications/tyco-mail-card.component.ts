@@ -2,6 +2,7 @@ import { Component, computed, forwardRef, inject, input } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import * as z from 'zod/mini';
+import { onceAnswered } from '#core/answered';
 import { yesOrNo } from '#core/list-of';
 import { load } from '#core/load';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -42,6 +43,7 @@ export class TycoMailCardComponent implements NotificationCard {
   readonly email = input.required<string>();
 
   protected readonly flags = load(() => this.read());
+  readonly isAnswered = onceAnswered(() => [this.flags]);
   protected readonly names = computed(() => {
     const state = this.flags.state();
     return state.status === 'ready' ? (Object.keys(state.value).sort() as Flag[]) : undefined;

@@ -32,7 +32,7 @@ export class RoomsPage implements ViewWillEnter {
   protected readonly quantity = quantity;
   protected readonly rights = this.hub.rights;
 
-  protected readonly rooms = loadOfHub(() => this.hub.read(tail`rooms`, AjaxRooms));
+  protected readonly rooms = loadOfHub(() => this.hub.withRights(this.hub.read(tail`rooms`, AjaxRooms)));
   protected readonly devices = loadOfHub<AjaxDevice[]>(show => this.hub.devices(undefined, { show }));
   protected readonly hubReading = loadOfHub(() => this.hub.hub());
 

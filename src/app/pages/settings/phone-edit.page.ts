@@ -28,6 +28,7 @@ import { CrowSettings } from './crow-settings.service.ts';
           autocomplete="off"
           [clearInput]="true"
           [label]="'PHONE_NUMBER' | tp"
+          [errorText]="form.getRawValue().phoneNumber ? ('PHONE_UNUSUAL' | tp) : undefined"
         />
       </form>
       @if (number()) {

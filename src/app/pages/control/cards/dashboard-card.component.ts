@@ -1,4 +1,4 @@
-import { Component, DestroyRef, ViewEncapsulation, booleanAttribute, computed, inject, input, output, signal } from '@angular/core';
+import { Component, ViewEncapsulation, booleanAttribute, computed, inject, input, output } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonReorder } from '@ionic/angular/ion-reorder';
@@ -11,7 +11,7 @@ import type { IconName } from '#ui/icons';
 import { LoadFailedComponent } from '#ui/load-failed.component';
 import { CardOrder } from '../card-order.ts';
 import { ControlContext } from '../control-context.ts';
-import { FIRST_ANSWERS, isWaiting, onceAnswered } from '#core/answered';
+import { isWaiting, onceAnswered, overdue } from '#core/answered';
 
 /**
  * The frame of a card on the control page: a title, which can be held to reorder the cards, and below it what the card shows.
@@ -46,7 +46,7 @@ export class DashboardCardComponent {
   readonly isEmpty = input(false);
   readonly retry = output();
 
-  private readonly isLate = signal(false);
+  private readonly isLate = overdue();
   private readonly wasAnswered = onceAnswered(() => [...this.loads(), ...this.waitsFor()]);
   protected readonly isAwaited = computed(() => !this.wasAnswered() && !this.isLate());
   protected readonly isReading = computed(() => isWaiting(this.loads()));
@@ -55,9 +55,4 @@ export class DashboardCardComponent {
   protected readonly isUnknown = computed(() => !!this.doubt() && this.doubt() !== 'renewing');
   protected readonly isShown = computed(() => !this.isAwaited() && (!this.isEmpty() || this.isReading() || this.isUnknown()));
   protected readonly isMovable = computed(() => this.order.isActive() && !this.isFixed());
-
-  constructor() {
-    const timer = setTimeout(() => this.isLate.set(true), FIRST_ANSWERS);
-    inject(DestroyRef).onDestroy(() => clearTimeout(timer));
-  }
 }

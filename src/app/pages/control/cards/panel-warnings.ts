@@ -1,11 +1,11 @@
-import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { doubtAbout, load, sinceWhen, type Gathered } from '#core/load';
 import { TycoAlarms, TycoTroubles } from '#panel/tyco-alarms';
 import type { OpenPanel } from '#core/session.service';
 import { SdkService } from '#sdk/sdk.service';
 import { Areas } from '../areas.service.ts';
 import { ControlContext } from '../control-context.ts';
-import { FIRST_ANSWERS, isWaiting, onceAnswered } from '#core/answered';
+import { isWaiting, onceAnswered, overdue } from '#core/answered';
 
 /** Milliseconds for which the last answer counts while the next one is on its way. */
 const PATIENCE = 1000;
@@ -34,7 +34,7 @@ export class PanelWarnings {
   private readonly wasAnswered = onceAnswered(() => this.lists);
   /** The first answer may still come in time. */
   readonly isAwaited = computed(() => !this.wasAnswered() && !this.isSlow());
-  private readonly isSlow = signal(false);
+  private readonly isSlow = overdue();
   /** Nothing is known of any, but the answer takes its time, or is tried again. */
   readonly isWaiting = computed(
     () =>
@@ -47,8 +47,6 @@ export class PanelWarnings {
 
   constructor() {
     this.context.atEachReload(() => this.read(), ...this.lists);
-    const patience = setTimeout(() => this.isSlow.set(true), FIRST_ANSWERS);
-    inject(DestroyRef).onDestroy(() => clearTimeout(patience));
     const isReading = computed(() => this.lists.some(({ isReading }) => isReading()));
     effect(onCleanup => {
       if (!isReading()) return;
