@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { carryOutOnce } from '#core/carry-out-once';
 import type { Meanings } from '#core/failure-text';
-import { InvitationService, type InteractiveUser } from '#core/invitation.service';
+import { TycoFunctions, type InteractiveUser } from '#core/tyco-functions';
 import type { Server } from '#core/vendor-sign-in.service';
 import { VendorTokens } from '#core/vendor-tokens';
 import { SdkService } from '#sdk/sdk.service';
@@ -26,7 +26,7 @@ export const NEW_PASSWORD_WORDS: Meanings = [
  */
 @Injectable()
 export class TycoAccount {
-  private readonly invitations = inject(InvitationService);
+  private readonly functions = inject(TycoFunctions);
   private readonly sdk = inject(SdkService);
   private readonly tokens = inject(VendorTokens);
   private readonly carryOut = carryOutOnce();
@@ -35,7 +35,7 @@ export class TycoAccount {
 
   /** Undefined when there is none. */
   async find(email: string, server: Server): Promise<InteractiveUser | undefined> {
-    const found = await this.invitations.getInteractiveUser(email, server.url);
+    const found = await this.functions.getInteractiveUser(email, server.url);
     this.isThere = !!found;
     return found;
   }

@@ -4,7 +4,7 @@ import { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { EncryptionService } from '#core/encryption.service';
-import { InvitationService } from '#core/invitation.service';
+import { TycoFunctions } from '#core/tyco-functions';
 import { emptyAccount, type AccountRecord } from '#core/records';
 import { SdkService } from '#sdk/sdk.service';
 import { AjaxAuthComponent } from './ajax-auth.component.ts';
@@ -40,7 +40,7 @@ const open = (component: Parameters<typeof enterPage>[0], inputs = {}) =>
     providers: [
       { provide: SdkService, useValue: sdk },
       inModal(dismiss),
-      { provide: InvitationService, useValue: { getInteractiveUser } },
+      { provide: TycoFunctions, useValue: { getInteractiveUser } },
       { provide: AccountService, useValue: { change } },
       { provide: EncryptionService, useValue: { encrypt: async (text: string) => `<${text}>`, sha256hash: async (text: string) => `#${text}` } },
     ],

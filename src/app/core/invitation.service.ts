@@ -1,11 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { catchError, type Observable } from 'rxjs';
 import { Documents, isRefused, type Answer } from '#platform/documents';
-import { Http, HttpFailure } from '#platform/http';
-import { SETTINGS } from '#platform/settings';
-import { AuthService } from './auth.service.ts';
 import { changesIn } from './changes.ts';
-import { mentions } from './failure-text.ts';
 import { HomeRules } from './home-rules.ts';
 import type { InvitationRecord, SystemRecord, SystemUserEntry } from './records.ts';
 import { UnsettledMembers } from './unsettled-members.ts';
@@ -16,24 +12,6 @@ const INVITATIONS = 'Invitations';
 /** Which member is meant. An empty value matches nobody; slot 0 is a value. */
 export type WhichMember = { email: string } | { userSlot: number | null | undefined } | { crowId: string | number | undefined } | { ajaxUID: string };
 
-/** What the function `tycoRequests` does for a panel on its PowerManage server, and what it needs for it. */
-interface TycoActions {
-  GET_SERVER_VERSIONS: { server: string };
-  GET_INTERACTIVE_USER: { server: string; email: string };
-  ADD_USER_TO_PANEL: { panelId: string; email: string; server: string } & ({ slotId: number } | { userCode: string });
-  CREATE_SLOTS_FOR_USERS: { panelId: string; server: string; users: Omit<SystemUserEntry, 'email'>[] };
-  CLEAR_ALL_USER_SLOTS: { panelId: string; server: string };
-  PROVIDE_CONFIG: { panelId: string; server: string };
-  GET_PARTITIONS: { panelId: string };
-  REMOVE_USER_FROM_PANEL: { panelId: string; slotId: number; server: string };
-  UPDATE_USER_CODE: { panelId: string; server: string; email: string; userSlot: number; newUserCode: string };
-}
-
-export interface InteractiveUser {
-  pru_email: string;
-  pru_status: 'verified' | 'registered' | 'suspended';
-}
-
 /** Somebody stands in the record already: another phone was quicker. */
 export class AlreadyInvited extends Error {
   constructor(readonly emailStatus: SystemUserEntry['emailStatus']) {
@@ -41,12 +19,10 @@ export class AlreadyInvited extends Error {
   }
 }
 
-/** The back office's records of the systems, the invitations to them, and the product's help with PowerManage panels. */
+/** The back office's records of the systems, and the invitations to them. */
 @Injectable({ providedIn: 'root' })
 export class InvitationService {
-  private readonly auth = inject(AuthService);
   private readonly documents = inject(Documents);
-  private readonly http = inject(Http);
   private readonly rules = inject(HomeRules);
   private readonly unsettled = inject(UnsettledMembers);
 
@@ -188,54 +164,6 @@ export class InvitationService {
     const invitations = this.documents.live<InvitationRecord>(INVITATIONS, { where: [['panelId', '==', panelId]] });
     return invitations.pipe(catchError(async error => ({ records: noneIfRefused(error), isCurrent: true })));
   }
-
-  // ── PowerManage servers, through the product's function ──
-
-  /** The newest interface that a server speaks. */
-  async getServerVersion(server: string): Promise<number> {
-    return newestOf(await this.getServerVersions(server));
-  }
-
-  /** All that it speaks; at least one. */
-  async getServerVersions(server: string): Promise<string[]> {
-    const { rest_versions: versions = [] } = (await this.tyco('GET_SERVER_VERSIONS', { server }, false)) as { rest_versions?: string[] };
-    if (!newestOf(versions)) throw new Error('The server names no version');
-    return versions;
-  }
-
-  /** A person's account on a server; undefined when there is none. */
-  async getInteractiveUser(email: string, server: string): Promise<InteractiveUser | undefined> {
-    const { data } = (await this.tyco('GET_INTERACTIVE_USER', { server, email }, false)) as { data?: { count: number; rows: InteractiveUser[] } };
-    if (!data) throw new Error('The reply names no users');
-    return data.count > 0 ? data.rows.find(({ pru_email }) => pru_email.toLowerCase() === email.toLowerCase()) : undefined;
-  }
-
-  /** Gives a panel its Z-Wave gateway; that takes a while. */
-  async installZWave(panelId: string, distributor: string): Promise<void> {
-    const idToken = await this.auth.signedInIdToken();
-    await this.http.send({
-      method: 'POST',
-      address: SETTINGS.zwaveInstall,
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${idToken}` },
-      body: { json: { action: 'ZWAVE_INSTALL', gatewayId: `gw-${panelId}`, step: 'SCHEDULE', distributor } },
-    });
-  }
-
-  /** The reply's result. An answer that carries an error, or says anything but "success", is a failure, whatever its HTTP status. */
-  async tyco<Action extends keyof TycoActions>(action: Action, fields: TycoActions[Action], withToken = true): Promise<Record<string, unknown>> {
-    const idToken = withToken ? await this.auth.signedInIdToken() : undefined;
-    const reply = (await this.http.send({
-      method: 'POST',
-      address: SETTINGS.tycoReq,
-      headers: { 'Content-Type': 'application/json', ...(idToken && { Authorization: `Bearer ${idToken}` }) },
-      body: { json: { action, ...fields } },
-      timeout: 60_000,
-    })) as { data?: Record<string, unknown>; error?: unknown } | undefined;
-    if (reply?.error) throw new HttpFailure('The panel was not changed', 200, reply.error);
-    if (!reply?.data) throw new HttpFailure('The reply is empty', 200);
-    if ((reply.data['status'] ?? 'success') !== 'success') throw new HttpFailure('The panel was not changed', 200, reply.data);
-    return reply.data;
-  }
 }
 
 /** Also without the addresses of those who are gone. */
@@ -244,12 +172,6 @@ function without({ users = [], activeUsers = [] }: SystemRecord, isOut: (entry: 
   const has = (entries: SystemUserEntry[], email: string) => entries.some(entry => isMember(entry, { email }));
   return { removed, users: others, activeUsers: activeUsers.filter(email => !(has(removed, email) || isOut({ email })) || has(others, email)) };
 }
-
-/** Of a PowerManage server's interface; 0 when none is known. */
-export const newestOf = (versions?: readonly string[]): number => Math.max(0, ...(versions ?? []).map(version => Number(version) || 0));
-
-/** The PowerManage panel isn't connected, or doesn't take a code. */
-export const hasNotReached = (error: unknown): boolean => mentions(error, 'Failed to upload user slot configuration');
 
 /** The back office doesn't speak of a system to people who have nothing to do with it, whether there is one or not. */
 function noneIfRefused(error: unknown): never[] {

@@ -8,6 +8,7 @@ import type { SystemRecord, SystemUserEntry } from './records.ts';
 import { SessionService } from './session.service.ts';
 import type { UnsettledMember } from './stored-values.ts';
 import { Tries } from './tries.ts';
+import { TycoFunctions } from './tyco-functions.ts';
 import { UnsettledMembers, keyOf } from './unsettled-members.ts';
 
 type PanelOfPlace = NonNullable<UnsettledMember['panel']>;
@@ -23,6 +24,7 @@ const NOTICED = 2000;
 @Injectable({ providedIn: 'root' })
 export class MemberSettling {
   private readonly account = inject(AccountService);
+  private readonly functions = inject(TycoFunctions);
   private readonly logger = inject(LoggerService);
   private readonly office = inject(InvitationService);
   private readonly session = inject(SessionService);
@@ -95,7 +97,7 @@ export class MemberSettling {
     if (panel && typeof member.userSlot === 'number') {
       const system = await this.office.getSystemByPanelId(systemId);
       const isTaken = !system || system.users?.some(other => isMember(other, { userSlot: member.userSlot }));
-      if (!isTaken) await this.office.tyco('REMOVE_USER_FROM_PANEL', { ...panel, slotId: member.userSlot });
+      if (!isTaken) await this.functions.call('REMOVE_USER_FROM_PANEL', { ...panel, slotId: member.userSlot });
     }
     await this.drop(entry);
   }

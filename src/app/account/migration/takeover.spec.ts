@@ -5,6 +5,7 @@ import { AuthService } from '#core/auth.service';
 import { FirebaseService } from '#core/firebase.service';
 import { InvitationService } from '#core/invitation.service';
 import { emptyAccount } from '#core/records';
+import { TycoFunctions } from '#core/tyco-functions';
 import { VendorModals } from '#core/vendor-modals';
 import { VendorSignIn } from '#core/vendor-sign-in.service';
 import { Takeover, type Outcome } from './takeover.ts';
@@ -49,8 +50,13 @@ function surroundings(fails: Record<string, unknown> = {}) {
         provide: InvitationService,
         useValue: {
           findOwnSystem: () => step('look up', fails['is there'] ? { id: 'farm' } : undefined),
+        },
+      },
+      {
+        provide: TycoFunctions,
+        useValue: {
           getServerVersions: () => step('versions', ['8.0', '9.0']),
-          tyco: (action: string) => step(action, { status: fails[`${action} says`] ?? 'success' }),
+          call: (action: string) => step(action, { status: fails[`${action} says`] ?? 'success' }),
           installZWave: () => step('Z-Wave'),
         },
       },

@@ -3,10 +3,11 @@ import { Store } from '#platform/store';
 import { AlarmSources } from '#core/alarm-sources';
 import { leavesDoubt } from '#core/failure-text';
 import { FirebaseService } from '#core/firebase.service';
-import { InvitationService, hasJoined, hasNotReached, isMember } from '#core/invitation.service';
+import { InvitationService, hasJoined, isMember } from '#core/invitation.service';
 import { LoggerService } from '#core/logger.service';
 import { earlierCrow, type PushPanel } from '#core/push-record';
 import type { AccountRecord, FcmTokenRecord, SystemRecord, SystemUserEntry } from '#core/records';
+import { TycoFunctions, hasNotReached } from '#core/tyco-functions';
 import { VendorSignIn } from '#core/vendor-sign-in.service';
 import { within } from '#core/within';
 import { SdkService } from '#sdk/sdk.service';
@@ -18,6 +19,7 @@ const PATIENCE = 15_000;
 @Injectable({ providedIn: 'root' })
 export class LeavingHomes {
   private readonly firebase = inject(FirebaseService);
+  private readonly functions = inject(TycoFunctions);
   private readonly logger = inject(LoggerService);
   private readonly office = inject(InvitationService);
   private readonly sdk = inject(SdkService);
@@ -74,7 +76,7 @@ export class LeavingHomes {
           async () => this.sdk.deletePanel(await crow()),
         ];
       case 'TYCO': // the first place is the owner's
-        return userSlot ? [() => this.office.tyco('REMOVE_USER_FROM_PANEL', { panelId: serialNumber, slotId: userSlot, server: serverUrl })] : [];
+        return userSlot ? [() => this.functions.call('REMOVE_USER_FROM_PANEL', { panelId: serialNumber, slotId: userSlot, server: serverUrl })] : [];
       case 'AJAX':
         return [() => this.unbind(serialNumber, user)];
       default:
