@@ -109,6 +109,10 @@ const knowsCodes = (home: Try) => {
 /** Anna has called her group for help. */
 const CALL = { id: 'call', roomId: 'group-home', requesterEmail: 'anna@example.com', performerEmail: '', performerName: '', active: true, ended: '' };
 const POSITION = { id: 'p', sessionId: 'call', latitude: 59.91, longitude: 10.75 };
+const callsOf = (room: string, active: boolean): Query => {
+  const filters = [is('roomId', { stringValue: room }), is('active', { booleanValue: active })];
+  return { from: [{ collectionId: 'AssistanceSessions' }], where: { compositeFilter: { op: 'AND', filters } } };
+};
 const called = (home: Try, call: Data = {}) => home.store.set('AssistanceSessions/call', { ...CALL, ...call });
 const takesOver = (name: string) => ({ performerEmail: `${name}@example.com`, performerName: name });
 const NOBODY = { performerEmail: '', performerName: '' };
@@ -175,6 +179,8 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
   ['anna', true, 'call for help, and tell where they are', home => (home.set('AssistanceSessions/call', CALL), home.set('Locations/p', POSITION))],
   ['jonas', false, 'call for help in the name of somebody else', home => home.set('AssistanceSessions/call', CALL)],
   ['jonas', true, 'follow who has called for help', home => (called(home), home.list('Locations', 'sessionId', 'call'))],
+  ['jonas', true, 'see who of their group calls for help', home => home.ask(callsOf('group-home', true))],
+  ['jonas', false, 'see who did so before', home => home.ask(callsOf('group-home', false))],
   ['jonas', false, 'read where somebody was', home => (called(home, { active: false }), home.list('Locations', 'sessionId', 'call'))],
   ['kari', false, 'follow somebody of another group', home => (called(home), home.list('Locations', 'sessionId', 'call'))],
   ['jonas', false, "write somebody else's position", home => (called(home), home.set('Locations/p', POSITION))],

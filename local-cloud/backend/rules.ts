@@ -94,7 +94,10 @@ export const RULES: Rules = {
   AssistanceSessions: access => {
     const { user, operation, before, after } = access;
     if (!user?.email) return false;
-    if (isReading(access)) return isFree(access) || (!!before && (before['requesterEmail'] === user.email || isInGroup(access, before['roomId'])));
+    if (isReading(access)) {
+      const isOpen = operation === 'get' || before?.['active'] === true; // nobody lists who needed help before they came
+      return isFree(access) || (!!before && (before['requesterEmail'] === user.email || (isOpen && isInGroup(access, before['roomId']))));
+    }
     if (operation === 'create') {
       const isOwnCall = hasOwnId(access) && after!['requesterEmail'] === user.email;
       return isOwnCall && after!['active'] === true && !after!['performerEmail'] && isInGroup(access, after!['roomId']);
