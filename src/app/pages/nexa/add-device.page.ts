@@ -99,7 +99,7 @@ export class AddDevicePage implements OnInit {
     return this.naming.run('name', async () => {
       const id = this.added();
       try {
-        if (id) await this.home().editNode(id, changesIn(this.shown, this.form.getRawValue()));
+        if (id) await this.home().edits.editNode(id, changesIn(this.shown, this.form.getRawValue()));
       } catch (error) {
         return this.logger.tell(error);
       }

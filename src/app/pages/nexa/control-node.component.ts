@@ -59,7 +59,7 @@ export class ControlNodeComponent {
   protected readonly color = this.reported('color', colorOf);
   private readonly whileThere = whileThere(
     this.own,
-    () => this.home().hasNode(this.node().id),
+    () => this.home().edits.hasNode(this.node().id),
     () => 'DELETED' as const,
   );
   /** Of the light as it was, then the last one that was tapped. */

@@ -16,7 +16,7 @@ function begin(): Inclusion {
   zwave = vi.fn(async () => undefined);
   TestBed.configureTestingModule({ providers: [...frame(), Inclusion] });
   const run = TestBed.inject(Inclusion);
-  run.follow({ events, zwave, renew: async () => undefined } as unknown as NexaHome);
+  run.follow({ events, edits: { zwave }, renew: async () => undefined } as unknown as NexaHome);
   return run;
 }
 

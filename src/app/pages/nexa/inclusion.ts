@@ -53,7 +53,7 @@ export class Inclusion {
     this.isReported = false;
     this.isStarting.set(true);
     try {
-      await this.home.zwave(mode, 'start');
+      await this.home.edits.zwave(mode, 'start');
     } catch (error) {
       this.logger.tell(error);
       void this.end(mode); // only its answer may have got lost
@@ -72,7 +72,7 @@ export class Inclusion {
     const mode = this.mode();
     if (!mode) return true;
     try {
-      await this.home.zwave(mode, 'stop');
+      await this.home.edits.zwave(mode, 'stop');
     } catch (error) {
       this.logger.tell(error);
       return false;
@@ -86,7 +86,7 @@ export class Inclusion {
   /** People have left, and hear only that it may go on. */
   private async leave(mode: 'include' | 'exclude'): Promise<void> {
     try {
-      await this.home.zwave(mode, 'stop');
+      await this.home.edits.zwave(mode, 'stop');
     } catch (error) {
       this.logger.tell(error, 'BRIDGE_MAY_SEARCH', 5000);
       void this.home.renew(); // perhaps the whole bridge is away
@@ -101,7 +101,7 @@ export class Inclusion {
 
   /** Nobody waits for the answer. */
   private async end(mode: 'include' | 'exclude'): Promise<void> {
-    await this.home.zwave(mode, 'stop').catch((error: unknown) => void this.logger.handleError(error));
+    await this.home.edits.zwave(mode, 'stop').catch((error: unknown) => void this.logger.handleError(error));
   }
 
   private hear(event: string): void {

@@ -1,8 +1,6 @@
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter, merge } from 'rxjs';
-import { carryOutOnce } from '#core/carry-out-once';
-import { changesIn } from '#core/changes';
 import { leavesDoubt } from '#core/failure-text';
 import { Gathered, load, part, type Load, type Shown, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
@@ -10,14 +8,14 @@ import type { SystemRecord } from '#core/records';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { withName } from '#panel/part-names';
-import { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
 import { NexaAccounts, type Access } from './nexa-accounts.ts';
-import type { NexaBridge, NexaNode, NexaRoom, NexaRoomPicture } from './nexa-records.ts';
+import { NexaEdits } from './nexa-edits.ts';
+import type { NexaBridge, NexaNode, NexaRoom } from './nexa-records.ts';
 import { NexaStream } from './nexa-stream.ts';
 import { NexaService, isBridgeAway, type BridgePlace } from './nexa.service.ts';
 import { changesCards } from './node-state.ts';
-import { NO_ROOM, selectedRoom } from './rooms.ts';
+import { selectedRoom } from './rooms.ts';
 
 /** Milliseconds in which events count as one. */
 const BURST = 150;
@@ -64,6 +62,7 @@ export class NexaHome {
     run: async () => void (await this.start()),
   };
   readonly bridge = signal<NexaBridge | undefined>(undefined);
+  readonly edits = new NexaEdits(this, this.nexa);
   readonly events = this.stream.events.asObservable();
 
   private readonly roomReading: Load<OfBridge<{ rooms: readonly NexaRoom[] }>> = load(
@@ -246,68 +245,6 @@ export class NexaHome {
       const isDone = this.nodes()?.find(node => node.id === id)?.lastEvents[cap]?.value === value;
       if (!isDone || !leavesDoubt(error)) throw error;
     }
-  }
-
-  /** What isn't changed goes out as the bridge has it now: others change rooms, too. */
-  async changeRoom(id: string, changes: Partial<Pick<NexaRoom, 'name' | 'backURL' | 'favorite'>>): Promise<void> {
-    const read = async () => {
-      const room = (await this.readRooms()).find(room => room.id === id);
-      if (!room) throw new HttpFailure('The room is no longer there', 404);
-      return room;
-    };
-    const { name, tempSensor } = await read();
-    if (!Object.keys(changes).length) return;
-    await carryOutOnce()(
-      () => this.nexa.order('updateRoomNexa', { ...this.place, roomId: id, body: { name, tempSensor, ...changes } }),
-      async () => {
-        const room = await read();
-        return !Object.keys(changesIn(room, { ...room, ...changes })).length;
-      },
-    );
-    this.changeRooms(rooms => rooms.map(room => (room.id === id ? { ...room, name, ...changes } : room)));
-  }
-
-  async readPictures(): Promise<NexaRoomPicture[]> {
-    return (await this.nexa.getRoomPictures(this.place.token)).found;
-  }
-
-  /** As the bridge has them now. */
-  async readRooms(): Promise<NexaRoom[]> {
-    return (await this.nexa.getRooms(this.place)).found;
-  }
-
-  async createRoom(name: string, backURL: string | undefined): Promise<void> {
-    await this.nexa.order('createRoomNexa', { ...this.place, body: { name, backURL } });
-  }
-
-  async deleteRoom(id: string): Promise<void> {
-    await this.nexa.order('deleteRoomNexa', { ...this.place, roomId: id });
-  }
-
-  /** Empty texts are left out: a device keeps its name. `NO_ROOM` takes it out of its room. */
-  async editNode(id: string, { name, room }: { name?: string; room?: string }): Promise<void> {
-    const changes = { ...(name && { name }), ...(room && { roomId: room === NO_ROOM ? '' : room }) };
-    if (!Object.keys(changes).length) return;
-    try {
-      await this.nexa.order('editNodeNexa', { ...this.place, nodeId: id, body: changes });
-    } catch (error) {
-      void this.renew(); // it may have been done, or the device has gone
-      throw error;
-    }
-    this.changeNodes(nodes => nodes.map(node => (node.id === id ? { ...node, ...changes } : node)));
-  }
-
-  async deleteNode(id: string): Promise<void> {
-    await this.nexa.order('deleteNodeNexa', { ...this.place, nodeId: id });
-  }
-
-  /** Asks the bridge. */
-  async hasNode(id: string): Promise<boolean> {
-    return (await this.nexa.getNodes(this.place)).found.some(node => node.id === id);
-  }
-
-  async zwave(run: 'include' | 'exclude', step: 'start' | 'stop'): Promise<void> {
-    await this.nexa.order('zwaveNexa', { ...this.place, run, step });
   }
 
   changeNodes(edit: (nodes: readonly NexaNode[]) => readonly NexaNode[]): void {

@@ -140,7 +140,7 @@ export class NexaPage {
     void this.home.selectRoom(room.id);
     await this.stars.run(room.id, async () => {
       try {
-        await this.home.changeRoom(room.id, { favorite: !room.favorite });
+        await this.home.edits.changeRoom(room.id, { favorite: !room.favorite });
       } catch (error) {
         this.logger.tell(error);
       }

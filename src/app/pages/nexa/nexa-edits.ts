@@ -1,0 +1,77 @@
+import { carryOutOnce } from '#core/carry-out-once';
+import { changesIn } from '#core/changes';
+import { HttpFailure } from '#platform/http-request';
+import type { NexaHome } from './nexa-home.ts';
+import type { NexaRoom, NexaRoomPicture } from './nexa-records.ts';
+import type { NexaService } from './nexa.service.ts';
+import { NO_ROOM } from './rooms.ts';
+
+/** What people change in the rooms and devices of the open bridge: `home.edits`. */
+export class NexaEdits {
+  constructor(
+    private readonly home: NexaHome,
+    private readonly nexa: NexaService,
+  ) {}
+
+  /** What isn't changed goes out as the bridge has it now: others change rooms, too. */
+  async changeRoom(id: string, changes: Partial<Pick<NexaRoom, 'name' | 'backURL' | 'favorite'>>): Promise<void> {
+    const read = async () => {
+      const room = (await this.readRooms()).find(room => room.id === id);
+      if (!room) throw new HttpFailure('The room is no longer there', 404);
+      return room;
+    };
+    const { name, tempSensor } = await read();
+    if (!Object.keys(changes).length) return;
+    await carryOutOnce()(
+      () => this.nexa.order('updateRoomNexa', { ...this.home.place, roomId: id, body: { name, tempSensor, ...changes } }),
+      async () => {
+        const room = await read();
+        return !Object.keys(changesIn(room, { ...room, ...changes })).length;
+      },
+    );
+    this.home.changeRooms(rooms => rooms.map(room => (room.id === id ? { ...room, name, ...changes } : room)));
+  }
+
+  async readPictures(): Promise<NexaRoomPicture[]> {
+    return (await this.nexa.getRoomPictures(this.home.place.token)).found;
+  }
+
+  /** As the bridge has them now. */
+  async readRooms(): Promise<NexaRoom[]> {
+    return (await this.nexa.getRooms(this.home.place)).found;
+  }
+
+  async createRoom(name: string, backURL: string | undefined): Promise<void> {
+    await this.nexa.order('createRoomNexa', { ...this.home.place, body: { name, backURL } });
+  }
+
+  async deleteRoom(id: string): Promise<void> {
+    await this.nexa.order('deleteRoomNexa', { ...this.home.place, roomId: id });
+  }
+
+  /** Empty texts are left out: a device keeps its name. `NO_ROOM` takes it out of its room. */
+  async editNode(id: string, { name, room }: { name?: string; room?: string }): Promise<void> {
+    const changes = { ...(name && { name }), ...(room && { roomId: room === NO_ROOM ? '' : room }) };
+    if (!Object.keys(changes).length) return;
+    try {
+      await this.nexa.order('editNodeNexa', { ...this.home.place, nodeId: id, body: changes });
+    } catch (error) {
+      void this.home.renew(); // it may have been done, or the device has gone
+      throw error;
+    }
+    this.home.changeNodes(nodes => nodes.map(node => (node.id === id ? { ...node, ...changes } : node)));
+  }
+
+  async deleteNode(id: string): Promise<void> {
+    await this.nexa.order('deleteNodeNexa', { ...this.home.place, nodeId: id });
+  }
+
+  /** Asks the bridge. */
+  async hasNode(id: string): Promise<boolean> {
+    return (await this.nexa.getNodes(this.home.place)).found.some(node => node.id === id);
+  }
+
+  async zwave(run: 'include' | 'exclude', step: 'start' | 'stop'): Promise<void> {
+    await this.nexa.order('zwaveNexa', { ...this.home.place, run, step });
+  }
+}
