@@ -194,6 +194,8 @@ test('a deleted profile leaves nothing behind, also when the answer is lost; cus
   await toast(page, 'User deleted');
   const { documents } = await clouds.state();
   expect([documents['Authentications_v2/kari'], documents['FCM_tokens/k']]).toEqual([undefined, undefined]);
+  // Nobody else can use the invitations.
+  for (const id of ['home', 'cabin', 'flat']) expect(JSON.stringify(documents[`Systems/${id}`])).not.toContain('kari@example.com');
   expect(await filesOf(page, 'kari')).toEqual([]);
   expect(await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]))).not.toContain('kari');
   await page.goBack();

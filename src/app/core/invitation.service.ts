@@ -159,6 +159,14 @@ export class InvitationService {
     });
   }
 
+  /** The systems that still expect a person. */
+  async systemsInviting(email: string): Promise<SystemRecord[]> {
+    const invitations = await this.documents.find<InvitationRecord>(INVITATIONS, { where: [['email', '==', email]] });
+    const ids = [...new Set(invitations.map(({ panelId }) => panelId))];
+    const systems = await Promise.all(ids.map(id => this.getSystemByPanelId(id).catch(error => noneIfRefused(error)[0])));
+    return systems.flatMap(system => system ?? []);
+  }
+
   /** All to a system, also those that have run out, live. */
   getInvitationByPanelId(panelId: string): Observable<Answer<InvitationRecord>> {
     const invitations = this.documents.live<InvitationRecord>(INVITATIONS, { where: [['panelId', '==', panelId]] });

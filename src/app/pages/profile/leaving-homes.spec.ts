@@ -26,7 +26,14 @@ beforeEach(() => {
   });
   const services = [
     [FirebaseService, { getFCMtokenByEmail: async () => [{ email: kari.email, tokens: [], homesOnRecord: ['001D94061A02'] }] }],
-    [InvitationService, { systemsOf: async () => [], findSystem: async (serial: string) => SYSTEMS.find(({ serialNumber }) => serialNumber === serial) }],
+    [
+      InvitationService,
+      {
+        systemsOf: async () => [],
+        systemsInviting: async () => [],
+        findSystem: async (serial: string) => SYSTEMS.find(({ serialNumber }) => serialNumber === serial),
+      },
+    ],
     [SdkService, { getPanels: async () => ({ results: SYSTEMS.map(({ serialNumber: mac }) => ({ mac })) }) }],
     [VendorSignIn, { crow }],
     [Homes, { askNow: () => Promise.reject(away) }],

@@ -27,14 +27,19 @@ export class LeavingHomes {
   private readonly sources = inject(AlarmSources);
   private readonly store = inject(Store);
 
-  /** Fails unless surely all are found. A person's Crow homes are listed by their own cloud, and by the record of the phones. */
+  /** Also those that the person is only invited to. Fails unless surely all are found. A person's Crow homes are listed by their own cloud, and by the record of the phones. */
   async homesOf(user: AccountRecord): Promise<SystemRecord[]> {
     const { email } = user;
-    const [joined, phones] = await Promise.all([this.office.systemsOf(email), this.firebase.getFCMtokenByEmail(email)]);
+    const [joined, inviting, phones] = await Promise.all([
+      this.office.systemsOf(email),
+      this.office.systemsInviting(email),
+      this.firebase.getFCMtokenByEmail(email),
+    ]);
     const listed = await this.listCrow(user, phones);
     const macs = new Set([...phones.flatMap(({ homesOnRecord = [] }) => homesOnRecord), ...(listed ?? []).map(({ id }) => id)]);
     const crow = await Promise.all([...macs].map(mac => this.office.findSystem(mac)));
-    const all = [...joined, ...crow].flatMap(system => (system && hasJoined(system, email) ? [system] : []));
+    const isNamed = (system: SystemRecord) => hasJoined(system, email) || system.users?.some(entry => isMember(entry, { email }));
+    const all = [...joined, ...inviting, ...crow].flatMap(system => (system && isNamed(system) ? [system] : []));
     return [...new Map(all.map(system => [system.id, system])).values()];
   }
 

@@ -65,7 +65,11 @@ it('leaves nothing that trusts the address before the account goes, and signs ou
 
 it.each<[string, () => void, words: string]>([
   ['nobody knows whether the person is a customer', () => (firebase.getCustomerByEmail = vi.fn().mockRejectedValue(offline)), 'Failed to connect'],
-  ['a system names the person as its customer', () => homes.homesOf.mockResolvedValue([{ ...cabin, cUserEmail: 'Kari@example.com' }]), 'a Customer'],
+  [
+    'a system names the person as its customer',
+    () => homes.homesOf.mockResolvedValue([{ ...cabin, cUserEmail: 'Kari@example.com', activeUsers: [kari.email] }]),
+    'a Customer',
+  ],
   ['a home keeps the person', () => homes.leave.mockRejectedValue(new Error('Refused')), 'Please try again'],
   ['a group does', () => chat.forget.mockRejectedValue(offline), 'Failed to connect'],
   ['the passwords stay', () => auth.updateUserInDb_v2.mockRejectedValue(offline), 'Failed to connect'],

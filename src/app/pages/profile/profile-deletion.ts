@@ -80,5 +80,9 @@ export class ProfileDeletion {
   }
 }
 
-/** The alarm company's record names them as its customer, which only the company can change. */
-const isResponsible = ({ cUserEmail = '' }: SystemRecord, { email }: AccountRecord) => isMember({ email: cUserEmail }, { email });
+/** The alarm company's record names them as its customer, which only the company can change. Who hasn't joined yet only declines. */
+function isResponsible({ cUserEmail = '', users = [], activeUsers = [] }: SystemRecord, { email }: AccountRecord): boolean {
+  const isOwn = (entry: { email: string }) => isMember(entry, { email });
+  const hasJoined = activeUsers.some(address => isOwn({ email: address })) || users.some(entry => isOwn(entry) && entry.emailStatus === 'Active');
+  return hasJoined && isOwn({ email: cUserEmail });
+}
