@@ -27,7 +27,10 @@ export class LeavingHomes {
   private readonly sources = inject(AlarmSources);
   private readonly store = inject(Store);
 
-  /** Also those that the person is only invited to. Fails unless surely all are found. A person's Crow homes are listed by their own cloud, and by the record of the phones. */
+  /**
+   * Also those that the person is only invited to. Crow homes are listed by their own cloud, and by the record of the person's phones.
+   * Fails unless surely all are found.
+   */
   async homesOf(user: AccountRecord): Promise<SystemRecord[]> {
     const { email } = user;
     const [joined, inviting, phones] = await Promise.all([
