@@ -78,12 +78,17 @@ test('a QR code joins a Crow system, also when the panel is in the Crow account 
   await page.goto('/add-panel/invitation');
   const { users } = await systemOf(clouds, 'home');
   const own = users.findIndex((user: { email: string }) => user.email === KARI);
-  await clouds.change({ documents: { 'Systems/home': { users: { [own]: { emailStatus: 'Pending' } } } } });
+  const { panel_users } = (await clouds.state()).crow;
+  const [binding] = Object.entries<{ account: string }>(panel_users).find(([, { account }]) => account === KARI)!;
+  await clouds.change({
+    documents: { 'Systems/home': { users: { [own]: { emailStatus: 'Pending' } } } },
+    crow: { panel_users: { [binding]: { user_code: '0000' } } }, // of the time before the person was removed
+  });
   await scan('invitation-home');
   await name(page, 'Our home');
   await expect(page.getByText(WELCOME)).toBeVisible();
   await page.getByRole('button', { name: 'Our home' }).click();
-  await page.waitForURL('**/control');
+  await expect(page.locator('.state-line')).toContainText('Disarmed');
 });
 
 test('a guest gets into a hub through its owner, whose secrets stay out of sight', async ({ page, clouds }) => {
