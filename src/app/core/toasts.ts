@@ -14,7 +14,7 @@ interface Waiting {
   color: ToastColor;
 }
 
-/** What came in a row is shown together, as many at a time. */
+/** So many news at the most are shown together. */
 const NEWS = 6;
 /** Milliseconds until a toast is noticed. */
 const NOTICED = 2000;
