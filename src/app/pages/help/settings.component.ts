@@ -42,7 +42,7 @@ import { joinCodeOf } from './join-by-code.ts';
     .member span {
       flex: 1;
     }
-    .member .icon-button {
+    .member :is(.icon-button, ion-button) {
       margin-inline-end: -13px;
     }
     .is-armed {
