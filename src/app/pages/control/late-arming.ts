@@ -3,6 +3,7 @@ import { pause } from '#platform/pause';
 import { LoggerService } from '#core/logger.service';
 import { Overlays } from '#core/overlays';
 import { shownBriefly } from '#core/server-time';
+import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { Areas } from './areas.service.ts';
 import { LatestEvents } from './cards/latest-events.ts';
@@ -24,7 +25,11 @@ export class LateArming {
   private readonly logger = inject(LoggerService);
   private readonly orders = inject(Orders);
   private readonly overlays = inject(Overlays);
+  private readonly session = inject(SessionService);
   private readonly tp = inject(TranslatePipe);
+  private readonly ends = this.session.ends;
+  /** Somebody else may use the phone by now, whom these orders don't concern. */
+  private readonly isOver = () => this.ends !== this.session.ends;
 
   /** The last one of each area. */
   private readonly followed = new Map<Area['id'], GivenOrder>();
@@ -35,7 +40,7 @@ export class LateArming {
     this.followed.set(area.id, arming);
     for (const time of [this.areas.vendor.settlesIn, ...LATE]) {
       await pause(time);
-      if (this.orders.newest(arming) !== disarming || this.followed.get(area.id) !== arming) return false; // something newer counts
+      if (this.isOver() || this.orders.newest(arming) !== disarming || this.followed.get(area.id) !== arming) return false; // something newer counts
       const answer = disarming?.outcome && (await this.isArmed(area)) ? await this.ask(area) : undefined;
       if (answer !== undefined) return answer;
     }
@@ -58,6 +63,7 @@ export class LateArming {
   /** Undefined when it was left open, or went with a page that people left: then they are asked again. */
   private async ask(area: Area): Promise<boolean | undefined> {
     const event = this.destroyRef.destroyed ? undefined : await this.armingEvent(area);
+    if (this.isOver()) return false;
     const text = this.tp.transform('ARMED_THOUGH_DISARMED');
     return this.overlays.presentDecision(this.areas.placeOf(area), event ? [{ text: event, bold: true, break: true }, { text }] : text);
   }

@@ -33,10 +33,6 @@ export class Orders {
   private readonly given = new Map<string, readonly GivenOrder[]>();
   private turn = 0;
 
-  constructor() {
-    this.session.ended.subscribe(() => this.given.clear()); // nobody else is asked about them
-  }
-
   begin(target: Target, order: Order): GivenOrder {
     const given: GivenOrder = { ...target, order, turn: ++this.turn };
     this.underway.update(orders => [...orders, given]);
