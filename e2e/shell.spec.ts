@@ -177,6 +177,8 @@ for (const theme of ['light', 'dark']) {
     await check('menu', 'Logout');
     await page.setViewportSize({ width: 1280, height: 800 });
     await check('wide', 'Logout');
+    await page.goto(page.url().replace(/control$/, 'options'));
+    await check('options', 'System settings');
     await page.goto('/start-profile');
     await check('start-profile', 'Profile');
   });
