@@ -131,6 +131,21 @@ test('who was removed from a Crow home hears nothing more of it, neither on an o
   expect(await alarm(clouds, 'Burglary')).toEqual({});
 });
 
+test('an owner whose record has ended gets the alarms again as soon as the panel takes the new code', async ({ clouds, newDevice }) => {
+  const phone = await newDevice('phone');
+  await signIn(phone);
+  await expect.poll(() => alarm(clouds, 'Burglary')).toEqual({ [ANNA]: 1 });
+  await clouds.change({ documents: { 'Systems/home': null }, crow: { panels: { [HOME]: { users: { 1: { user_code: '0123' } } } } } });
+  await phone.goto('/');
+  await signIn(phone);
+  await expect.poll(() => alarm(clouds, 'Burglary')).toEqual({});
+  await phone.locator('app-panel-card', { hasText: 'Home' }).getByRole('button').click();
+  const question = phone.getByRole('alertdialog');
+  await question.getByLabel('User code').fill('0123');
+  await question.getByRole('button', { name: 'OK' }).click();
+  await expect.poll(() => alarm(clouds, 'Burglary'), { timeout: 30_000 }).toEqual({ [ANNA]: 1 });
+});
+
 test('what somebody wants to be told stays, while another phone registers and the panels’ cloud is away', async ({ clouds, newDevice }) => {
   const [first, second, third] = [await newDevice('phone'), await newDevice('phone'), await newDevice('phone')];
   await openSettings(first, 'Home');

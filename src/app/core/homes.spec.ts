@@ -115,6 +115,9 @@ it('shows nothing but the control page until a new code is typed, and no home to
   getAreas.mockRejectedValue(removed);
   expect([await homes.mayEnter(key), await homes.hasLeft(HOME)]).toEqual([false, true]);
   // Its owner had a new code.
-  await homes.noteRecord(record({ ...member, users: [{ email: ANNA, emailStatus: 'Active', owner: true }] }), ANNA);
-  expect([await homes.mayEnter(key), await homes.hasLeft(HOME)]).toEqual([true, false]);
+  for (const owner of [record({ users: [{ email: ANNA, emailStatus: 'Active', owner: true }] }), record({ cUserEmail: ANNA })]) {
+    await homes.noteRecord(member, ANNA);
+    await homes.noteRecord({ ...member, ...owner }, ANNA);
+    expect([await homes.mayEnter(key), await homes.hasLeft(HOME)]).toEqual([true, false]);
+  }
 });

@@ -4,7 +4,7 @@ import { Store } from '#platform/store';
 import { SteadyClock } from '#platform/steady-clock';
 import { AccountService } from './account.service.ts';
 import { KnownFailure, mentions } from './failure-text.ts';
-import { InvitationService, hasJoined, isMember } from './invitation.service.ts';
+import { InvitationService, hasJoined, isMember, isOwnerOf } from './invitation.service.ts';
 import { LoggerService } from './logger.service.ts';
 import { isCrowId, parsePanelKey } from './panel-key.ts';
 import type { SystemRecord } from './records.ts';
@@ -81,9 +81,10 @@ export class Homes {
   }
 
   /** A Crow home's record names the person. From the day on which it doesn't, a refused code is no new one. */
-  noteRecord({ serialNumber: id, users = [] }: SystemRecord, email: string): Promise<void> {
+  noteRecord(system: SystemRecord, email: string): Promise<void> {
+    const { serialNumber: id, users = [] } = system;
     // An owner whose record was deleted keeps the home.
-    const isGuest = users.some(entry => isMember(entry, { email }) && entry.emailStatus === 'Active' && !entry.owner);
+    const isGuest = !isOwnerOf(system, email) && users.some(entry => isMember(entry, { email }) && entry.emailStatus === 'Active');
     const note = async () => {
       const known = (await this.store.get('guestHomes')) ?? [];
       if (known.includes(id) === isGuest) return;
