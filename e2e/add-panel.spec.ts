@@ -11,13 +11,13 @@ async function choose(page: Page, way: string): Promise<void> {
   await page.waitForURL('**/*-add-panel');
 }
 
-async function fillPanel(page: Page, remotePassword: string): Promise<void> {
+async function fillPanel(page: Page, remotePassword: string, mac = '001d94061a09', name = 'Boat & house', userCode = '1234'): Promise<void> {
   await expect(field(page, 'MAC address')).toHaveCount(1); // the page before it has gone
-  await field(page, 'MAC address').pressSequentially('001d94061a09');
-  await expect(field(page, 'MAC address')).toHaveValue('00:1d:94:06:1a:09');
-  await field(page, 'Panel name').fill('Boat & house');
+  await field(page, 'MAC address').pressSequentially(mac);
+  await expect(field(page, 'MAC address')).toHaveValue(mac.match(/../g)!.join(':'));
+  await field(page, 'Panel name').fill(name);
   await field(page, 'Remote access password').fill(remotePassword);
-  await field(page, 'User code').fill('1234');
+  await field(page, 'User code').fill(userCode);
 }
 
 test('a Crow panel: the account is signed in to, and wrong data are told apart from a wrong password', async ({ page, clouds }) => {
@@ -51,6 +51,20 @@ test('a Crow panel of somebody who is signed in there already, also when that si
   await press(page, 'Add panel');
   await toast(page, 'Panel Boat & house added successfully');
   await expect(page.getByRole('button', { name: 'Boat & house' })).toBeVisible();
+});
+
+test('a guest whose home has ended its record, and got new codes, adds it again, though the Crow account has kept it', async ({ page, clouds }) => {
+  const HOME = '001D94061A01';
+  const home = page.locator('app-panel-card', { hasText: 'Home' });
+  await signIn(page, 'jonas@example.com');
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('guestHomes');
+  const { remote_access_password: password } = (await clouds.state()).crow.panels[HOME];
+  await clouds.change({ documents: { 'Systems/home': null }, crow: { panels: { [HOME]: { users: { 2: { user_code: '0123' } } } } } });
+  await expect(home).toHaveCount(0);
+  await choose(page, 'Add panel');
+  await fillPanel(page, password, HOME, 'Home', '0123');
+  await press(page, 'Add panel');
+  await expect(home).toBeVisible();
 });
 
 test('a first Crow panel makes the Crow account with the data of the own one', async ({ page, clouds }) => {

@@ -46,12 +46,13 @@ export class BasicAddPanelPage {
     return this.work.run('add', async () => {
       const token = (await this.store.get('access_token')) || (await this.registerToCrow());
       if (!token) return;
+      let name: string;
       try {
-        await this.adding.addPanel(token, this.addPanelForm);
+        name = await this.adding.addPanel(token, this.addPanelForm);
       } catch (error) {
         return this.adding.tell(error, (error as { status?: number }).status === 401 ? 'USE_CROW' : 'SOMETHING_WRONG_OR_INVALID_PANEL');
       }
-      await this.adding.finish(this.addPanelForm.getRawValue().name);
+      await this.adding.finish(name);
     });
   }
 

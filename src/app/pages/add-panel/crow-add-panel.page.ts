@@ -93,14 +93,13 @@ export class CrowAddPanelPage implements ViewWillEnter {
   }
 
   private async addPanel(): Promise<void> {
+    let name: string;
     try {
-      await this.adding.addPanel(this.token(), this.addPanelForm);
+      name = await this.adding.addPanel(this.token(), this.addPanelForm);
     } catch (error) {
-      const said = failureText((error as { error?: unknown }).error);
-      if (/Wrong|Invalid/.test(said)) return this.adding.tell(error, 'SOMETHING_WRONG_OR_INVALID_PANEL');
-      if (!said.includes('exists')) return this.adding.tell(error, 'SOMETHING_WRONG');
-      return this.adding.finish();
+      const isWrong = /Wrong|Invalid/.test(failureText((error as { error?: unknown }).error));
+      return this.adding.tell(error, isWrong ? 'SOMETHING_WRONG_OR_INVALID_PANEL' : 'SOMETHING_WRONG');
     }
-    await this.adding.finish(this.addPanelForm.getRawValue().name);
+    await this.adding.finish(name);
   }
 }

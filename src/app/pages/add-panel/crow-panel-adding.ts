@@ -2,7 +2,8 @@ import { DestroyRef, Injectable, inject } from '@angular/core';
 import type { HttpFailure } from '#platform/http';
 import { Store } from '#platform/store';
 import { carryOutOnce } from '#core/carry-out-once';
-import { isOffline } from '#core/failure-text';
+import { renewBinding } from '#core/crow-binding';
+import { failureText, isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { Navigation } from '#core/navigation';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -21,24 +22,33 @@ export class CrowPanelAdding {
   private readonly tp = inject(TranslatePipe);
   private readonly carryOut = carryOutOnce();
 
-  /** Fails with what the cloud says; with 401 when it wants the user's password. */
-  async addPanel(token: string, form: CrowPanelForm): Promise<void> {
+  /**
+   * Resolves with its name; with none when the account has it already, perhaps under another one. Fails with what the cloud says; with
+   * 401 when it wants the user's password.
+   */
+  async addPanel(token: string, form: CrowPanelForm): Promise<string> {
     const { name, remoteAccessPassword: remote_access_password, userCode: user_code, ...typed } = form.getRawValue();
     const mac = typed.mac.replaceAll(':', '');
     const body = { name, user_code, control_panel: { mac, remote_access_password } };
+    const renew = () => renewBinding(this.sdk, token, { mac, user_code, remote_access_password });
     try {
       await this.carryOut(
         () => this.sdk.addPanel({ token, body }),
-        () => this.sdk.getPanelById({ token, control_panel_mac: mac }),
+        () => renew().then(() => true),
       );
+      return name;
     } catch (error) {
+      if (failureText((error as HttpFailure).error).includes('exists')) {
+        await renew();
+        return '';
+      }
       if ((error as HttpFailure).isSessionOver) await this.store.remove('access_token');
       throw error;
     }
   }
 
   /** Tells it, and shows the list with the new panel, unless the user is elsewhere by now. */
-  async finish(name = ''): Promise<void> {
+  async finish(name: string): Promise<void> {
     this.logger.showToast([this.tp.transform('PANEL'), name, this.tp.transform('ADDED_SUCC').toLowerCase()].filter(Boolean).join(' '), 1500, 'top');
     if (!this.destroyRef.destroyed) await this.navigation.toRoot('/start-panel');
   }

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { carryOutOnce } from '#core/carry-out-once';
-import { CrowBinding } from '#core/crow-binding';
+import { renewBinding } from '#core/crow-binding';
 import { failureText } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import type { AccountRecord } from '#core/records';
@@ -64,18 +64,7 @@ export class CrowJoining implements VendorJoining {
     }
     // An earlier try may have given it another name.
     await this.sdk.updatePanelName({ token, control_panel_mac: mac, body: { name, control_panel: { mac } } }).catch(error => this.logger.handleError(error));
-    await this.giveCode(token, control_panel, user_code).catch(error => this.logger.handleError(error)); // the control page asks for it then
+    await renewBinding(this.sdk, token, { ...control_panel, user_code }).catch(error => this.logger.handleError(error)); // the control page asks for it then
     return { wasIn };
-  }
-
-  /** Who was removed from the home has kept it in this account, with a code that opens nothing any more. */
-  private async giveCode(
-    token: string,
-    { mac, remote_access_password }: { mac: string; remote_access_password?: string | undefined },
-    userCode: string,
-  ): Promise<void> {
-    const binding = CrowBinding.parse(await this.sdk.getPanelById({ token, control_panel_mac: mac }));
-    const remote_access_pw = remote_access_password || binding.remote_access_password;
-    await this.sdk.modifyCrowPanelUser({ token, body: { mac, remote_access_pw, userCode, user_id: binding.panel_user } });
   }
 }
