@@ -31,7 +31,7 @@ const STEP = 2000;
 
 /** What a phone goes on telling in a pocket. In a browser a phone is played. */
 const background = registerPlugin<BackgroundGeolocationPlugin>('BackgroundGeolocation', {
-  web: async () => new (await import('./simulated-watch.ts')).SimulatedWatch(),
+  web: async () => (await import('./simulated-watch.ts')).simulatedWatch,
 });
 
 /** The phone's position: never one that was kept from before. */

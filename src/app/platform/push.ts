@@ -29,7 +29,7 @@ export interface PushChannel {
 
 /** The plugin's own script would bring the SDK's part for browsers into the app. In a browser a phone is played. */
 const plugin = registerPlugin<FirebaseMessagingPlugin>('FirebaseMessaging', {
-  web: async () => new (await import('./simulated-push.ts')).SimulatedPush(),
+  web: async () => (await import('./simulated-push.ts')).simulatedPush,
 });
 /** Android's words, in its numbers. */
 const [HIGH, PUBLIC] = [4, 1];

@@ -9,7 +9,7 @@ interface Message {
 }
 
 /** The push messages of a browser that plays a phone. They come from the clouds of this machine. */
-export class SimulatedPush extends WebPlugin {
+class SimulatedPush extends WebPlugin {
   private isReceiving = false;
 
   constructor() {
@@ -92,3 +92,6 @@ async function ask<Answer>(what: string, body: object = {}): Promise<Answer> {
   if (!reply.ok) throw Object.assign(new Error(`Refused with ${reply.status}`), { status: reply.status });
   return (await reply.json()) as Answer;
 }
+
+/** One for all: calls that come before the first one is answered would each get their own. */
+export const simulatedPush = new SimulatedPush();

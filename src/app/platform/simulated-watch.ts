@@ -5,7 +5,7 @@ import { changeSimulatedPhone, simulatedPhone } from './simulated-phone.ts';
 type Told = Parameters<BackgroundGeolocationPlugin['start']>[1];
 
 /** The positions that a simulated phone goes on telling in a pocket. As on a phone, its watch outlives the page that began it. */
-export class SimulatedWatch extends WebPlugin {
+class SimulatedWatch extends WebPlugin {
   private watch?: number;
 
   /** A refusal comes where the positions would. */
@@ -25,3 +25,6 @@ export class SimulatedWatch extends WebPlugin {
     changeSimulatedPhone({ isWatched: false });
   }
 }
+
+/** One for all: calls that come before the first one is answered would each get their own. */
+export const simulatedWatch = new SimulatedWatch();
