@@ -8,7 +8,7 @@ import { Announcer } from './announcer.ts';
 import { Freshness } from './freshness.ts';
 import { LoggerService } from './logger.service.ts';
 import { Overlays } from './overlays.ts';
-import { shownBriefly } from './server-time.ts';
+import { shownBriefly } from './shown-time.ts';
 import { TranslatePipe } from './translate.pipe.ts';
 import { UnreadMessages } from './unread-messages.ts';
 

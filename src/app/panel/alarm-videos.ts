@@ -5,7 +5,7 @@ import { mentions } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { Modals, type InputsOf } from '#core/modals';
 import { clipFormat, TycoAlarmPreviews, TycoVideoClip, type TycoAlarm, type TycoAlarmPreview } from '#panel/tyco-alarms';
-import { tycoTime } from '#core/server-time';
+import { tycoTime } from '#core/shown-time';
 import type { OpenPanel } from '#core/session.service';
 import { SdkService } from '#sdk/sdk.service';
 import { CurrentPanel } from './current-panel.ts';

@@ -5,7 +5,7 @@ import type { EventPhoto, PanelEvent } from '#panel/events/panel-event';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
-import { shownTime } from '#core/server-time';
+import { shownTime } from '#core/shown-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import { DottedPipe } from '#ui/dotted.pipe';
 import { AlarmVideos } from './alarm-videos.ts';

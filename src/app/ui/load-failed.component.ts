@@ -1,6 +1,6 @@
 import { Component, booleanAttribute, input, output } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { shownBriefly } from '#core/server-time';
+import { shownBriefly } from '#core/shown-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { BusyButtonComponent } from './busy-button.component.ts';

@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { shownBriefly } from '#core/server-time';
+import { shownBriefly } from '#core/shown-time';
 import { TranslatePipe } from '#core/translate.pipe';
 
 /** What stands below is old, and the new answer is on its way. It takes no room, since mostly it is gone in a moment. */

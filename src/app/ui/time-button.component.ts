@@ -1,6 +1,6 @@
 import { Component, booleanAttribute, inject, input, output } from '@angular/core';
 import { Modals } from '#core/modals';
-import { shownTime } from '#core/server-time';
+import { shownTime } from '#core/shown-time';
 
 /** A time of day that people set. Times are texts like "07:30", by whatever clock the page says. */
 @Component({

@@ -8,7 +8,7 @@ import { outsideAddress } from '#platform/local-clouds';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
-import { shownTime } from '#core/server-time';
+import { shownTime } from '#core/shown-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import { CurrentPanel } from '#panel/current-panel';
 import { LostPanelComponent } from '#panel/lost-panel.component';

@@ -2,7 +2,7 @@ import { DestroyRef, Injectable, inject } from '@angular/core';
 import { pause } from '#platform/pause';
 import { LoggerService } from '#core/logger.service';
 import { Overlays } from '#core/overlays';
-import { shownBriefly } from '#core/server-time';
+import { shownBriefly } from '#core/shown-time';
 import { SessionService } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { Areas } from './areas.service.ts';

@@ -1,4 +1,4 @@
-import { shownTime } from '#core/server-time';
+import { shownTime } from '#core/shown-time';
 
 /** Whole days, by the phone's clock. */
 export interface DateRange {

@@ -4,7 +4,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { Connection } from '#platform/connection';
 import { live } from '#core/live';
 import { valueOf } from '#core/load';
-import { shownTime } from '#core/server-time';
+import { shownTime } from '#core/shown-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import { MapComponent as AreaMapComponent, type MapPerson } from '#ui/map/map.component';
 import { FirebaseChatService } from './chat.service.ts';

@@ -11,7 +11,7 @@ import { live } from '#core/live';
 import { load, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { oneAtATime } from '#core/one-at-a-time';
-import { shownTime } from '#core/server-time';
+import { shownTime } from '#core/shown-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { ExpandcardComponent } from '#ui/expandcard.component';

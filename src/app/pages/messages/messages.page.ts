@@ -11,7 +11,7 @@ import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { live } from '#core/live';
 import { Modals } from '#core/modals';
-import { shownTime } from '#core/server-time';
+import { shownTime } from '#core/shown-time';
 import type { StoredValues } from '#core/stored-values';
 import { TranslatePipe } from '#core/translate.pipe';
 import { LoadedDirective } from '#ui/loaded.directive';

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { quantity } from '#core/quantity';
-import { shownTime } from '#core/server-time';
+import { shownTime } from '#core/shown-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { IconName } from '#ui/icons';
 import type { NexaNode } from './nexa-records.ts';

@@ -2,7 +2,7 @@ import { Component, DestroyRef, ElementRef, afterRenderEffect, computed, inject,
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { LoggerService } from '#core/logger.service';
 import { quantity } from '#core/quantity';
-import { shownTime } from '#core/server-time';
+import { shownTime } from '#core/shown-time';
 import type { OpenPanel } from '#core/session.service';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';

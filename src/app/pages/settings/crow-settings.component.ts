@@ -14,7 +14,7 @@ import { isUnknown, load, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
-import { shownTime } from '#core/server-time';
+import { shownTime } from '#core/shown-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { UtilsService } from '#core/utils.service';

@@ -2,7 +2,7 @@ import { Component, computed, inject, input, type OnInit } from '@angular/core';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import type { InvitationRecord } from '#core/records';
-import { shownTime } from '#core/server-time';
+import { shownTime } from '#core/shown-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import { AddressComponent } from '#ui/address.component';
 import { ModalFrameComponent } from '#ui/modal-frame.component';

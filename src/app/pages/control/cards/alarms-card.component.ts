@@ -2,7 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { Announcer } from '#core/announcer';
 import { placeOf } from '#panel/tyco-alarms';
-import { tycoTime, shownTime } from '#core/server-time';
+import { tycoTime, shownTime } from '#core/shown-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import { PanelWarningComponent } from '#ui/panel-warning.component';
 import { ControlContext } from '../control-context.ts';

@@ -5,7 +5,7 @@ import { outsideAddress } from '#platform/local-clouds';
 import { anyText, listOf, anyNumber } from '#core/list-of';
 import { Gathered, load } from '#core/load';
 import { Modals } from '#core/modals';
-import { shownTime } from '#core/server-time';
+import { shownTime } from '#core/shown-time';
 import { TranslatePipe } from '#core/translate.pipe';
 import { withZoneName } from '#panel/part-names';
 import { SdkService } from '#sdk/sdk.service';

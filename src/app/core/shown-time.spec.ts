@@ -1,4 +1,4 @@
-import { tycoTime, shownTime } from './server-time.ts';
+import { tycoTime, shownTime } from './shown-time.ts';
 
 const { TZ } = process.env;
 afterEach(() => (TZ === undefined ? delete process.env['TZ'] : (process.env['TZ'] = TZ)));
