@@ -31,6 +31,7 @@ it.each<[string, page: string, edge: 'top' | 'bottom', room: number]>([
   ['at the edge of a page without a frame', '', 'bottom', 0],
   ['above the foot of a page', FRAME, 'bottom', 100],
   ['below what must be read first', `${FRAME}<div class="bands" data-at="56-200"></div>`, 'top', 200],
+  ['below the buttons that arm and disarm', `${FRAME}<app-arm-controls><ion-card data-at="100-400"></ion-card></app-arm-controls>`, 'top', 400],
   ['below a window, whatever the page behind it has', `${FRAME}<ion-modal><ion-button data-at="600-650"></ion-button></ion-modal>`, 'bottom', 0],
   ['above the button of a window that has no room below', `${FRAME}<ion-modal><ion-button data-at="720-770"></ion-button></ion-modal>`, 'bottom', 80],
   ['on the last rows of a list', list('<ion-item><button data-at="740-790"></button></ion-item>'), 'bottom', 0],

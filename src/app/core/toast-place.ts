@@ -9,6 +9,8 @@ const LOOK = 100;
 const FRAME = 'ion-header, ion-footer, .bands';
 /** The answers of a window; an icon belongs to its field or row. */
 const BUTTONS = 'ion-button, button:not(.icon-button)';
+/** Whether the home is armed, and what changes that: many news in a row would keep people from it for minutes. */
+const ARMING = 'app-arm-controls ion-card';
 /** One of many, which can be scrolled from below a toast. */
 const ROWS = 'ion-item, .tile';
 
@@ -37,7 +39,7 @@ function roomFrom(toast: HTMLElement, edge: Edge): number {
   const toasts = [...document.querySelectorAll<HTMLElement>('ion-toast')];
   const earlier = toasts.slice(0, toasts.indexOf(toast)).filter(isShown);
   const frame = [...(window ?? document).querySelectorAll(FRAME), ...earlier.flatMap(other => boxOf(other) ?? [])];
-  const buttons = [...(window?.querySelectorAll(BUTTONS) ?? [])].filter(button => !button.closest(ROWS));
+  const buttons = [...(window ? window.querySelectorAll(BUTTONS) : document.querySelectorAll(ARMING))].filter(button => !button.closest(ROWS));
   return roomBeside([...frame, ...buttons], edge, height) ?? roomBeside(frame, edge, height) ?? 0;
 }
 
