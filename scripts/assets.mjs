@@ -33,7 +33,7 @@ function checkBrand(brand, pictures) {
   const missing = [
     ...PICTURES.filter(file => !pictures.includes(file)).map(file => `src/brand-art/${brand}/${file}`),
     ...colours.filter(rule => !holds('src/styles/tokens.css', `\n${rule}`)).map(rule => `"${rule} … }" in src/styles/tokens.css`),
-    ...(holds('src/app/platform/settings.ts', `'${brand}'`) ? [] : [`'${brand}' in the type Brand of src/app/platform/settings.ts`]),
+    ...(holds('src/app/platform/brands.ts', `  ${brand}: {`) ? [] : [`a row in src/app/platform/brands.ts`]),
   ];
   if (!missing.length) return;
   console.error(`The brand "${brand}" lacks:\n  ${missing.join('\n  ')}`);

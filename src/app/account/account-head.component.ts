@@ -9,7 +9,7 @@ import { ThemeService } from '#core/theme.service';
       <img class="page-wave small" [src]="theme.image('wavy-s.png')" alt="" />
     }
     <h1 [class.with-keyboard]="keyboardIsVisible()">
-      <img class="logo" [class.large]="theme.brand === 'pelmor'" [src]="theme.image('logo.png')" [alt]="theme.brand" />
+      <img class="logo" [class.large]="theme.facts.hasLargeLogo" [src]="theme.image('logo.png')" [alt]="theme.brand" />
     </h1>
   `,
   styles: `

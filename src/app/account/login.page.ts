@@ -113,7 +113,7 @@ export class LoginPage implements OnInit {
   protected readonly GOOGLE = LoginProvider.GOOGLE;
   protected readonly APPLE = LoginProvider.APPLE;
   protected readonly hasApple = this.device.platform === 'ios';
-  protected readonly hasMigration = this.theme.brand !== 'pelmor';
+  protected readonly hasMigration = this.theme.facts.hasOlderApp;
 
   constructor() {
     this.account.end();

@@ -1,4 +1,5 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
+import { factsOf } from '#platform/brands';
 import { Device } from '#platform/device';
 import { SETTINGS } from '#platform/settings';
 import { Store } from '#platform/store';
@@ -10,14 +11,13 @@ export class ThemeService {
   private readonly device = inject(Device);
 
   readonly brand = SETTINGS.brand;
-  /** The other brands are always light. */
-  readonly hasChoice = ['norvane', 'tulvik'].includes(SETTINGS.brand);
+  readonly facts = factsOf(SETTINGS.brand);
   readonly darkTheme = signal(false);
   readonly prefix = computed(() => (this.darkTheme() ? 'dark-' : ''));
 
   /** Applies the stored theme; returns what stands before the names of its pictures. */
   async setTheme(): Promise<string> {
-    await this.manualChange(this.hasChoice && (await this.store.get('darkTheme')) === true);
+    await this.manualChange(this.facts.hasThemes && (await this.store.get('darkTheme')) === true);
     return this.prefix();
   }
 

@@ -1,6 +1,5 @@
+import type { Brand } from './brands.ts';
 import { VALUES } from './settings.values.ts';
-
-type Brand = 'norvane' | 'tulvik' | 'pelmor' | 'vostra';
 
 /** What differs between builds. Values come from scripts/settings.mjs; nothing here changes while the app runs. */
 export interface Settings {

@@ -61,8 +61,7 @@ export class ControlPage {
   protected readonly theme = inject(ThemeService);
   private readonly updates = inject(InappUpdateService);
 
-  /** Beside the toolbar, for brands that show their name. */
-  protected readonly logo = { norvane: '', tulvik: 'dark-logo2.png', pelmor: 'dark-logo.png', vostra: 'dark-logo.png' }[this.theme.brand];
+  protected readonly logo = this.theme.facts.barLogo;
 
   constructor() {
     inject(LatestEvents); // it reads beside the areas
