@@ -32,6 +32,20 @@ it('opens nothing for a panel that has gone meanwhile', async () => {
   expect(document.querySelector('ion-modal:not(.overlay-hidden)')).toBeNull();
 });
 
+it.each([
+  ['at once', undefined],
+  ['while it opens', 'ion-modal'],
+  ['when it is open', 'ion-modal:not(.overlay-hidden)'],
+])('leaves no window of a panel that goes %s', async (_, seen) => {
+  TestBed.configureTestingModule({ providers: frame() });
+  const panel = createEnvironmentInjector([Modals], TestBed.inject(EnvironmentInjector));
+  const opened = panel.get(Modals).open(PicturePage, {});
+  if (seen) await vi.waitFor(() => expect(document.querySelector(seen)).not.toBeNull(), { interval: 1, timeout: 10_000 });
+  panel.destroy();
+  expect(await opened).toBeUndefined();
+  expect(document.querySelector('ion-modal:not(.overlay-hidden)')).toBeNull();
+});
+
 /** Opens another page, and answers when that one did. */
 @Component({ selector: 'app-album', template: 'An album' })
 class AlbumPage {

@@ -125,6 +125,7 @@ export class Modals {
     this.shared.windows.push(window);
     try {
       const modal = await this.present(component, window, inputs, look).finally(() => this.opening.delete(component));
+      if (!modal) return {};
       const { data, role } = await modal.onDidDismiss();
       if (data !== undefined || role === ENDED) return { data, role };
     } finally {
@@ -137,13 +138,14 @@ export class Modals {
     return {};
   }
 
-  private async present(component: Type<unknown>, window: WindowWork, inputs: object, look: Look): Promise<HTMLIonModalElement> {
+  private async present(component: Type<unknown>, window: WindowWork, inputs: object, look: Look): Promise<HTMLIonModalElement | undefined> {
     const { cssClass, closesOutside = false } = look;
     const [{ ModalController }, { LoggerService }, { windowLogger }] = await Promise.all([
       import('@ionic/angular/modal-controller'),
       import('./logger.service.ts'),
       import('./window-logger.ts'),
     ]);
+    if (this.destroyRef.destroyed) return undefined;
     this.shared.controller ??= runInInjectionContext(this.environment, () => new ModalController());
     window.logger = windowLogger(this.injector.get(LoggerService), window);
     const modal = await this.shared.controller.create({
@@ -163,7 +165,16 @@ export class Modals {
     await this.cover(modal);
     await modal.present();
     nameOf(modal); // a title that came later
+    this.endWithPanel(modal);
     return modal;
+  }
+
+  /** Also when the panel went while the modal was still opening: whoever closes all that is open didn't see this one. */
+  private endWithPanel(modal: HTMLIonModalElement): void {
+    const end = () => void modal.dismiss(undefined, ENDED);
+    if (this.destroyRef.destroyed) return end();
+    const forget = this.destroyRef.onDestroy(end);
+    void modal.onDidDismiss().then(forget);
   }
 
   /** The modal below what is about to open can't be read nor reached until that begins to close. */
