@@ -163,7 +163,13 @@ export class Modals {
     });
     modal.addEventListener('ionModalWillPresent', () => nameOf(modal)); // before it gets the focus
     await this.cover(modal);
-    await modal.present();
+    try {
+      await modal.present();
+    } catch (error) {
+      if (!this.destroyRef.destroyed) throw error;
+      modal.remove(); // its page couldn't be made any more
+      return undefined;
+    }
     nameOf(modal); // a title that came later
     this.endWithPanel(modal);
     return modal;
