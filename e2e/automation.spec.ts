@@ -4,7 +4,6 @@ import { expect, signIn, test, toast, type Clouds } from './journey.ts';
 
 const RULES = 'AutomationRules/001D94061A01/Users/anna/Rules/';
 const HOUR = 3600_000;
-const card = (page: Page, text: string) => page.locator('app-rule-card', { hasText: text });
 const modal = (page: Page) => page.locator('ion-modal').last();
 const button = (page: Page, name: string | RegExp) => modal(page).getByRole('button', { name, exact: true });
 
@@ -69,20 +68,6 @@ const rule = (nextDate: string) => ({
 });
 const store = (clouds: Clouds, record: object | null) =>
   clouds.change({ documents: { 'AutomationRules/001D94061A01/Users/anna': {}, [`${RULES}mine`]: record } });
-
-test("an owner stops somebody else's rule, but switches none on", async ({ page, clouds }) => {
-  const ofJonas = async () => (await clouds.state()).documents['AutomationRules/001D94061A01/Users/jonas/Rules/welcome'];
-  await open(page);
-  const lights = card(page, 'Garden lights');
-  await expect(lights).toContainText('Jonas Berg');
-  await lights.getByRole('switch').click();
-  await expect(lights.getByRole('switch')).toBeDisabled();
-  expect(await ofJonas()).toMatchObject({ disabled: true, type: 'automation' });
-  await lights.getByRole('button', { name: 'Delete' }).click();
-  await toast(page, 'Preset deleted');
-  await expect(lights).toHaveCount(0);
-  expect(await ofJonas()).toBeUndefined();
-});
 
 test('a rule is put together, stored as the engine reads it, and changed', async ({ page, clouds }) => {
   test.slow(); // four times are picked

@@ -116,31 +116,6 @@ test('who scans the code of a group is in it, writes, and reads who has seen it'
   }
 });
 
-test('who opened a group puts somebody out, who comes back by its code only when that is allowed again', async ({ context, phone, clouds }) => {
-  const anna = await open(context, 'anna');
-  const jonas = await open(await phone(), 'jonas');
-  await expect(anna.getByText('Home · ')).toContainText('Jonas Berg');
-  await tab(anna, 'Settings').click();
-  await press(anna, 'Group members');
-  await press(anna, 'Remove jonas@example.com');
-  await press(anna, 'Yes');
-  const removed = anna.getByText('jonas@example.com (removed)');
-  await expect(removed).toBeVisible();
-  await expect(jonas.getByText(/^Room #/)).toBeVisible(); // a group of his own, and nothing of the other one
-  await tab(jonas, 'Settings').click();
-  await press(jonas, 'Group members');
-  await expect(jonas.getByText('anna@example.com')).toHaveCount(0);
-
-  const code = await codeOf(clouds, 'group-home', 'anna@example.com');
-  await choose(jonas, 'Options');
-  await scan(jonas, 'Scan QR code', code);
-  await expect(jonas.getByText('a permission to perform')).toBeVisible();
-  await press(anna, 'Allow');
-  await expect(removed).toHaveCount(0);
-  await scan(jonas, 'Scan QR code', code);
-  await expect(jonas.getByText('You have joined the group of anna@example.com')).toBeVisible();
-});
-
 test('an alert arrives whatever fails around it, and is called sent only when it is', async ({ context, phone, clouds }) => {
   const anna = await open(context, 'anna');
   const jonas = await open(await phone(), 'jonas');

@@ -24,7 +24,6 @@ import { requiredText } from '#core/required-text';
 import { ThemeService } from '#core/theme.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { TranslateService } from '#core/translate.service';
-import { UnreadMessages } from '#core/unread-messages';
 import { ValidationPatterns } from '#core/validation-patterns';
 import { within } from '#core/within';
 import { BusyButtonComponent } from '#ui/busy-button.component';
@@ -99,7 +98,6 @@ export class LoginPage implements OnInit {
   protected readonly loading = signal(false);
   protected readonly loadingInLoginButton = signal(false);
   protected readonly keyboardIsVisible = signal(false);
-  protected readonly unread = inject(UnreadMessages);
   protected readonly lang = inject(TranslateService).selectedLanguage;
   protected readonly langPath = computed(() => `assets/lang_flags/${this.lang()}.png`);
 
@@ -131,7 +129,6 @@ export class LoginPage implements OnInit {
 
   private async start(): Promise<void> {
     this.log.set({ email: '', serial: '' });
-    void this.unread.look();
     await this.theme.setTheme();
     await this.store.remove('access_token', 'userToken', 'userTokens');
     this.rememberMe.set((await this.store.get('remember_me')) === true);

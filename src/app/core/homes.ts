@@ -4,10 +4,9 @@ import { Store } from '#platform/store';
 import { SteadyClock } from '#platform/steady-clock';
 import { AccountService } from './account.service.ts';
 import { KnownFailure, mentions } from './failure-text.ts';
-import { InvitationService, hasJoined, isMember, isOwnerOf } from './invitation.service.ts';
+import { InvitationService, hasJoined } from './invitation.service.ts';
 import { LoggerService } from './logger.service.ts';
 import { isCrowId, parsePanelKey } from './panel-key.ts';
-import type { SystemRecord } from './records.ts';
 import { SessionService } from './session.service.ts';
 import { within } from './within.ts';
 
@@ -42,7 +41,6 @@ export class Homes {
   private readonly watched = new Map<string, { until: number; ends: number; answer: Promise<Answer> }>();
   /** The home whose pages are shown, and what is known of it since then. */
   private entered?: { id: string; answer: Answer | undefined };
-  private noting: Promise<void> = Promise.resolve();
 
   /** By its address. People know why when they may not. */
   async mayEnter(key: string): Promise<boolean> {
@@ -80,26 +78,6 @@ export class Homes {
     return answer === 'own' && this.enter(id, answer);
   }
 
-  /** A Crow home's record names the person. From the day on which it doesn't, a refused code is no new one. */
-  noteRecord(system: SystemRecord, email: string): Promise<void> {
-    const { serialNumber: id, users = [] } = system;
-    // An owner whose record was deleted keeps the home.
-    const isGuest = !isOwnerOf(system, email) && users.some(entry => isMember(entry, { email }) && entry.emailStatus === 'Active');
-    const note = async () => {
-      const known = (await this.store.get('guestHomes')) ?? [];
-      if (known.includes(id) === isGuest) return;
-      const others = known.filter(other => other !== id);
-      await this.store.set('guestHomes', isGuest ? [...others, id] : others);
-    };
-    return (this.noting = this.noting.then(note).catch(error => this.logger.handleError(error)));
-  }
-
-  /** Crow's cloud keeps a home in the account of who was removed from it. */
-  async hasLeft(id: string): Promise<boolean> {
-    if (!(await this.store.get('guestHomes'))?.includes(id)) return false;
-    return (await this.askNow(id).catch(error => void this.logger.handleError(error))) === 'foreign';
-  }
-
   /** Fails unless the user may see the home's cameras: these ask nobody else. */
   async mayWatch(id: string): Promise<void> {
     const { ends } = this.session;
@@ -122,16 +100,7 @@ export class Homes {
       if (ends === this.session.ends) await this.keep(id, answer); // also when nobody has waited for it: a no counts from then on
       return answer;
     });
-    const answer = await within(patience, asked);
-    return answer === 'locked' && (await this.isOffRecord(id)) ? 'foreign' : answer;
-  }
-
-  /** As long as nobody tells, a refused code may be a new one. */
-  private async isOffRecord(id: string): Promise<boolean> {
-    if (!(await this.store.get('guestHomes'))?.includes(id)) return false;
-    const { email = '' } = (await this.account.current()) ?? {};
-    const isNamed = async () => !!(await this.office.findSystem(id))?.users?.some(entry => isMember(entry, { email }));
-    return !(await within(SHORT_PATIENCE, isNamed()).catch(() => true));
+    return within(patience, asked);
   }
 
   /** When its cloud is silent, a home that was the user's before counts as theirs. */

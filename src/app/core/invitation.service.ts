@@ -2,7 +2,6 @@ import { Injectable, inject } from '@angular/core';
 import { catchError, type Observable } from 'rxjs';
 import { Documents, isRefused, type Answer } from '#platform/documents';
 import { changesIn } from './changes.ts';
-import { HomeRules } from './home-rules.ts';
 import type { InvitationRecord, SystemRecord, SystemUserEntry } from './records.ts';
 import { UnsettledMembers } from './unsettled-members.ts';
 
@@ -23,7 +22,6 @@ export class AlreadyInvited extends Error {
 @Injectable({ providedIn: 'root' })
 export class InvitationService {
   private readonly documents = inject(Documents);
-  private readonly rules = inject(HomeRules);
   private readonly unsettled = inject(UnsettledMembers);
 
   // ── Systems ──
@@ -114,14 +112,11 @@ export class InvitationService {
   }
 
   /**
-   * Who has left a system must not go on reading its record, nor act there by a rule, nor come back with an invitation that this
-   * phone has yet to finish. Resolves with the entries that are gone.
+   * Who has left a system must not go on reading its record, nor come back with an invitation that this phone has yet to finish.
+   * Resolves with the entries that are gone.
    */
   async removeMember(docId: string, who: WhichMember): Promise<SystemUserEntry[]> {
     await this.unsettled.drop(({ systemId, member, panel }) => !panel && systemId === docId && isMember(member, who));
-    const system = await this.getSystemByPanelId(docId);
-    const people = system?.users?.flatMap(entry => (entry.id && isMember(entry, who) ? [entry.id] : [])) ?? [];
-    await Promise.all(people.map(uid => this.rules.deleteAllOf(system!.serialNumber, uid))); // first: who leaves may do it only before
     let removed: SystemUserEntry[] = [];
     await this.changeSystem(docId, system => {
       const { removed: found, ...others } = without(system, entry => isMember(entry, who));

@@ -1,6 +1,5 @@
 import type { AccountRecord, CustomerRecord, SystemUserEntry } from './records.ts';
 import type { LogItem } from './log-item.ts';
-import type { UnreadMessage } from './unread-messages.ts';
 
 export type Language = 'en' | 'hu' | 'no' | 'se';
 export type PanelType = 'crow' | 'tyco' | 'ajax';
@@ -37,8 +36,6 @@ export interface StoredValues {
 
   /** Ids of the homes that surely were this person's when they were last asked for. */
   ownHomes: string[];
-  /** MACs of the Crow homes whose record names this person, who doesn't own them, or did so when it was last read. */
-  guestHomes: string[];
 
   // Crow
   access_token: string;
@@ -75,8 +72,6 @@ export interface StoredValues {
   'dahua-openid': { account: string; openid: string };
   /** Of this phone. Empty: it stands in another person's record, and the phone must get a new one. */
   fcm_token: string;
-  /** Push messages that came while nobody was signed in. */
-  unreadMessages: readonly UnreadMessage[];
   selectedSeverity: 'all' | 'info' | 'warning' | 'alert';
   /** Kept. */
   zWaveDevices: { userEmail: string; serial: string; devices: unknown[]; show: boolean }[];

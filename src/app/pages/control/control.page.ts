@@ -26,7 +26,6 @@ import { ControlContext } from './control-context.ts';
 import { CrowAreas } from './crow-areas.ts';
 import { CrowPanelUser } from './crow-panel-user.ts';
 import { HubAreas } from './hub-areas.ts';
-import { LateArming } from './late-arming.ts';
 import { TycoAreas } from './tyco-areas.ts';
 
 /** What people open the app for: whether their home is armed, and the buttons that change it. */
@@ -34,7 +33,7 @@ import { TycoAreas } from './tyco-areas.ts';
   selector: 'app-control',
   templateUrl: './control.page.html',
   styleUrl: './control.page.css',
-  providers: [Areas, Arming, CardOrder, ControlContext, CrowAreas, CrowPanelUser, HubAreas, LateArming, LatestEvents, TycoAreas],
+  providers: [Areas, Arming, CardOrder, ControlContext, CrowAreas, CrowPanelUser, HubAreas, LatestEvents, TycoAreas],
   imports: [
     ArmControlsComponent,
     DashboardComponent,

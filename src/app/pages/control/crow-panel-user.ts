@@ -50,7 +50,6 @@ export class CrowPanelUser {
     const { url } = this.router;
     // A page that people leave, like one of a home that isn't theirs any more, is still there while the next one comes in.
     const hasLeft = () => this.destroyRef.destroyed || this.router.url !== url;
-    if (await this.logger.leaveIfRemoved(crow.control_panel_mac)) return false;
     const panel = CrowBinding.parse(await this.sdk.getPanelById(crow));
     if (hasLeft()) return false;
     const values = await this.overlays.presentInputs(

@@ -72,18 +72,6 @@ export class FirebaseChatService {
     return this.changeParticipants(id, participants => participants.filter(other => other !== email));
   }
 
-  /** Its owner alone may. Who was put out can't use the group's code until the owner allows it again. */
-  putOut({ id }: ChatRoomRecord, email: string): Promise<void> {
-    return this.changeRoom(id, ({ participants, removed = [] }) => ({
-      participants: participants.filter(other => other !== email),
-      removed: [...removed.filter(other => other !== email), email],
-    }));
-  }
-
-  allowBack({ id }: ChatRoomRecord, email: string): Promise<void> {
-    return this.changeRoom(id, ({ removed = [] }) => ({ removed: removed.filter(other => other !== email) }));
-  }
-
   /** Who goes for good. Whoever gets the address later is in no group, and reads nothing that this person wrote down. */
   async forget(email: string): Promise<void> {
     const [rooms, sentences] = await Promise.all([
@@ -98,13 +86,9 @@ export class FirebaseChatService {
   }
 
   private changeParticipants(id: string, edit: (participants: string[]) => string[]): Promise<void> {
-    return this.changeRoom(id, ({ participants }) => ({ participants: edit(participants) }));
-  }
-
-  private changeRoom(id: string, edit: (room: ChatRoomRecord) => Partial<ChatRoomRecord>): Promise<void> {
     return this.documents.change<ChatRoomRecord>('ChatRooms', id, room => {
       if (!room) throw new Error('The group is gone');
-      return { ...room, ...edit(room) };
+      return { ...room, participants: edit(room.participants) };
     });
   }
 
@@ -136,9 +120,9 @@ export class FirebaseChatService {
     return isThere;
   }
 
-  seenMessage({ id }: ChatMessageRecord, mark: string): Promise<void> {
+  seenMessage({ id }: ChatMessageRecord, name: string): Promise<void> {
     return this.documents.change<ChatMessageRecord>('ChatMessages', id, message =>
-      message && !message.seenBy.includes(mark) ? { ...message, seenBy: [...message.seenBy, mark] } : undefined,
+      message && !message.seenBy.includes(name) ? { ...message, seenBy: [...message.seenBy, name] } : undefined,
     );
   }
 

@@ -1,5 +1,5 @@
 import type { ChatMessageRecord } from './help-records.ts';
-import { namesIn, seenMarks } from './names.ts';
+import { namesIn } from './names.ts';
 
 const written = (senderEmail: string, senderName: string, minute: number) =>
   ({ senderEmail, senderName, timeStamp: `2026-05-01T08:0${minute}:00.000Z` }) as ChatMessageRecord;
@@ -10,11 +10,4 @@ it('puts the address beside a name that somebody else bears, too, and beside the
   expect([nameOf('anna@a', 'Anna'), nameOf('new@a', 'Emma'), nameOf('new@a', '')]).toEqual(['Anna', 'Emma', 'new@a']);
   expect([nameOf('jonas@a', 'Jonas'), nameOf('kari@a', 'Jonas'), nameOf('kari@a', 'Kari')]).toEqual(['Jonas (jonas@a)', 'Jonas (kari@a)', 'Kari (kari@a)']);
   expect([nameOf('new@a', 'Anna'), nameOf('new@a', 'Emil')]).toEqual(['Anna (new@a)', 'Emil (new@a)']);
-});
-
-it('tells by the address who has seen a message, since there is a namesake', () => {
-  const messages = [written('anna2@a', 'Anna', 3), written('jonas@a', 'Jonas', 2), written('anna@a', 'Anna', 1)];
-  expect(messages.map(seenMarks(messages, { email: 'anna@a', name: 'Anna' }))).toEqual(['anna@a', 'Anna', 'Anna']);
-  expect(messages.map(seenMarks(messages, { email: 'anna2@a', name: 'Anna' }))).toEqual(['anna2@a', 'anna2@a', 'anna2@a']);
-  expect(messages.map(seenMarks(messages, { email: 'jonas@a', name: 'Jonas' }))).toEqual(['Jonas', 'Jonas', 'Jonas']);
 });

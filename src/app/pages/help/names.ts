@@ -18,12 +18,3 @@ export function namesIn(messages: readonly ChatMessageRecord[] = [], reader: Mem
     return isOnly(name, names.get(email)) && isOnly(email, addresses.get(name)) ? name : `${name} (${email})`;
   };
 }
-
-/** How a message tells that this person has seen it: by the name. Since somebody else has written under the same one, by the address. */
-export function seenMarks(messages: readonly ChatMessageRecord[], { email, name }: Member): (message: ChatMessageRecord) => string {
-  const since = messages.reduce((first, { senderEmail, senderName, timeStamp }) => {
-    const isNamesake = senderName === name && !!senderEmail && senderEmail !== email;
-    return isNamesake && timeStamp < first ? timeStamp : first;
-  }, '~');
-  return ({ timeStamp }) => (timeStamp < since ? name : email);
-}
