@@ -154,7 +154,7 @@ export class Norvane1MigrationPage {
           if (!this.differentPw()) return migration.authenticate(firePw);
           return this.same(diffPw, diffPwConfirm) ? migration.register(diffPw) : undefined;
         case 4:
-          return (await this.takeovers.completeCodes(this.older()?.systems ?? [])) ? migration.confirmCodes() : undefined;
+          return migration.confirmCodes();
         default:
           return this.takeovers.start(migration.user()!, migration.older()!);
       }

@@ -60,7 +60,7 @@ export class DahuaSettingsComponent implements OnInit {
 
   /** Without what was stored nothing may be saved over it. */
   protected readonly entries = load<readonly ControlCameraEntry[]>(async () => withNewChannels(await this.choice.read(), this.deviceList()), {
-    renews: () => false,
+    isEdited: () => true,
   });
   protected readonly work = this.own.finishes(oneAtATime<'save'>());
   private hasChanges = false;

@@ -38,7 +38,6 @@ it('changes only what was ticked here, on the record as it is by then', async ()
   box.dispatchEvent(new CustomEvent('ionChange', { detail: { checked: true } }));
   vi.setSystemTime(Date.now() + 3600_000);
   window.dispatchEvent(new Event('online')); // marks what has grown old
-  await click(page, 'ion-button', 'Retry');
   await click(page, 'ion-button', 'Save changes');
   expect(told().toasts).toEqual(['Something went wrong']);
   await click(page, 'ion-button', 'Save changes');

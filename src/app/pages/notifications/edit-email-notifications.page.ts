@@ -56,7 +56,7 @@ export class EditEmailNotificationsPage implements OnInit {
       this.recipients().tell(error);
       if ((error as { status?: number }).status === 404) void this.own.close(); // somebody has removed it
     },
-    renews: () => false,
+    isEdited: () => true,
   });
   protected readonly chosen = chosenTicks(() => {
     const state = this.recipient.state();

@@ -65,6 +65,7 @@ export class TycoUserAddPage implements OnInit, OnDestroy {
   /** Whether the panel is divided. */
   protected readonly partitions = load(
     async () => Partitions.parse(await this.functions.call('GET_PARTITIONS', { panelId: this.serial() })).data.partitions[0]?.id !== NO_PARTITIONS,
+    { isEdited: () => true },
   );
 
   /** Has a place on the panel, and isn't in the record yet. */

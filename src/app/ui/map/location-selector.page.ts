@@ -106,7 +106,7 @@ export class LocationSelectorPage implements OnInit {
 
   private readonly placed = computed(() => (this.place()?.lat != null ? this.place() : undefined));
   protected readonly start = load(async () => known(this.placed()) ?? known(await this.myLocation()?.()) ?? DEFAULT, {
-    renews: () => false,
+    isEdited: () => true,
     afterNews: 'stays',
   });
   protected readonly pin = computed(() => this.placed()?.icon ?? this.icon());

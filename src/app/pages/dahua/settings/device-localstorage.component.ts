@@ -93,7 +93,7 @@ export class DeviceLocalstorageComponent implements OnInit {
     } catch (error) {
       return new Gathered({ status }, error); // formatting is what helps a broken card
     }
-  });
+  }, false);
   protected readonly work = oneAtATime<'format'>();
 
   ngOnInit(): void {

@@ -119,7 +119,7 @@ export class DeviceUpdateComponent implements OnInit {
     }
     this.offered = found.upgradeInfo?.version ?? '';
     return { status: 'new_update', version: this.offered, description: found.upgradeInfo?.description ?? '' };
-  });
+  }, false);
   protected readonly work = oneAtATime<'update'>();
   private next?: ReturnType<typeof setTimeout>;
   private chain = 0;
