@@ -137,7 +137,6 @@ export class TycoAreas implements PanelAreas {
   }
 
   explain(error: unknown): 'unreachable' | Explanation | undefined {
-    if (mentions(error, 'WrongUserToken', 'SessionTokenNotFound', 'Unable to recognize session token')) return undefined; // the session has ended
     if (mentions(error, NOT_READY)) return { text: 'PANEL_NOT_READY', more: 'ARM_DISARM_CANT_EXECUTED', duration: 5000 };
     if (UNREACHABLE.includes(statusOf(error) ?? -1)) return 'unreachable';
     return statusOf(error) === 400 ? { text: 'PANEL_NOT_CONNECTED', duration: 2000 } : { text: 'SOMETHING_WRONG', duration: 2000 };
