@@ -7,8 +7,6 @@ export class CrowPanel {
     exit_delay: 4 as number | null,
   }));
   readonly orders: string[] = [];
-  /** Newest first. */
-  readonly events: { cid: number; text: string; created: string }[] = [];
   /** Holds back the answers, or lets them fail. */
   reply: Promise<unknown> = Promise.resolve();
   /** Milliseconds after its cloud has answered. */
@@ -17,7 +15,6 @@ export class CrowPanel {
   waits = FOUR_SECONDS;
 
   getPanelById = async () => ({ name: 'Home', state: 'ONLINE' });
-  getEvents = async () => ({ results: [...this.events] });
   getAreas = async () => structuredClone(this.areas);
   arm = this.follows('arm', 'arm in progress');
   stay = this.follows('stay', 'stay_armed'); // at once

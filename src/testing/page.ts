@@ -109,10 +109,6 @@ function overlays(told: Told): Partial<Overlays> {
       told.questions.push([header, subHeader, markup(message)].filter(Boolean).join('\n'));
       return told.answers.shift() ?? true;
     },
-    presentDecision: async (header, message) => {
-      told.questions.push(`${header}\n${markup(message)}`);
-      return told.answers.shift() ?? true;
-    },
     presentDelete: async message => {
       told.questions.push(markup(message));
       return told.answers.shift() ?? true;

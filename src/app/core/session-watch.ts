@@ -46,7 +46,7 @@ export class SessionWatch {
   resume(): void {
     if (this.resumed === this.session.ends) return;
     this.resumed = this.session.ends;
-    this.news.answerRing();
+    this.news.answerRing().catch(error => this.logger.handleError(error));
     this.calls.resume().catch(error => this.logger.handleError(error));
     this.members.settle().catch(error => this.logger.handleError(error));
   }

@@ -151,11 +151,6 @@ export class Areas {
     return name === 'ALL' ? this.tp.transform('ALL') : name;
   }
 
-  /** For who may look at another home by now. */
-  placeOf(area: Area, { name }: Pick<OpenPanel, 'name'> = this.context.panel()!): string {
-    return this.list().length > 1 && area.name !== name ? `${name} (${this.nameOf(area)})` : name;
-  }
-
   select(id: Area['id'] | undefined): void {
     this.chosen.set(id);
   }
@@ -293,11 +288,11 @@ export class Areas {
   }
 
   /** The list of systems comes next, and there nobody sees it. */
-  private tellNotDisarmed(panel: Pick<OpenPanel, 'name'>, area: Area): Promise<unknown> {
+  private tellNotDisarmed({ name }: Pick<OpenPanel, 'name'>, area: Area): Promise<unknown> {
+    const where = this.list().length > 1 && area.name !== name ? `${name} (${this.nameOf(area)})` : name;
     const text = this.tp.transform(area.isLeaving ? 'STILL_BEING_ARMED' : 'NOT_DISARMED');
     // Also when it can't be shown, the session has to end.
-    const telling =
-      this.told.get(area.id) ?? this.logger.presentConfirmALert(this.placeOf(area, panel), text, true).catch(error => this.logger.handleError(error));
+    const telling = this.told.get(area.id) ?? this.logger.presentConfirmALert(where, text, true).catch(error => this.logger.handleError(error));
     this.told.set(area.id, telling);
     return telling;
   }

@@ -1,5 +1,4 @@
 import { Injectable, inject } from '@angular/core';
-import { isRefused } from '#platform/documents';
 import { Store } from '#platform/store';
 import { EncryptionService } from '#core/encryption.service';
 import { LoggerService } from '#core/logger.service';
@@ -47,11 +46,7 @@ export class JoinByCode {
   private async join(id: string): Promise<boolean> {
     const room = await this.chat.getChatRoomById(id);
     if (!room) return false;
-    const { email } = await this.members.current();
-    await this.chat.addParticipant(room, email).catch(error => {
-      if (isRefused(error)) this.logger.tell(error, 'NO_PERMISSION', 3000); // its owner has put the person out
-      throw error;
-    });
+    await this.chat.addParticipant(room, (await this.members.current()).email);
     if (await this.store.get('my_session_id')) return true;
     if ((await this.store.get('assistedSession'))?.roomId !== id) await this.helping.giveBack();
     await this.store.set('selectedRoom', id);
