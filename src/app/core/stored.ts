@@ -37,7 +37,7 @@ export function asStored(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(asStored);
   if (!isRecord(value) || Object.getPrototypeOf(value) !== Object.prototype) return value;
   const { came, read } = (value[ORIGIN] ?? { came: {}, read: {} }) as Origin;
-  const names = [...new Set([...Object.keys(read), ...Object.keys(value)])].filter(name => value[name] !== read[name]);
+  const names = [...new Set([...Object.keys(read), ...Object.keys(value)])].filter(name => !Object.is(value[name], read[name]));
   if (!names.length && ORIGIN in value) return came;
   const result = { ...(isRecord(came) ? came : {}) };
   for (const name of names) {

@@ -1,3 +1,4 @@
+import { readerOf } from '#core/collections';
 import { actionsOn, draftOf, happening, newRule, schedule, statesOf, timeWindow, writeRule, type RuleDraft } from './draft.ts';
 import { ELEMENT_SOURCES, offeredBy, type ElementSource, type Part, type Use } from './element-sources.ts';
 import { RuleBuilderService } from './rule-builder.service.ts';
@@ -244,4 +245,12 @@ it('knows which partitions and zones of a PowerManage panel there are, also with
   replies.getPanelInfoTyco.partitions.pop();
   expect(await ELEMENT_SOURCES.partitions.read(from)).toMatchObject({ found: [partition(-1)] });
   expect(await ELEMENT_SOURCES.tycoZones.read(from)).toMatchObject({ found: [{ id: 7, name: 'Door sensor 7', typeId: 'CONTACT' }] });
+});
+
+it('finds Z-Wave devices by all that they can tell, also beside odd ones', async () => {
+  const read = await readerOf('ZwaveData/gw-C4B1N0/devices');
+  const interfaces = { SENSOR_BINARY: { id: 1103, state: '255' }, BATTERY: { id: '1101' }, ODD: 7 };
+  const devices = [{ name: 'Strange' }, { name: 'Hall', data: { id: '11', endpoints: [{ interfaces }] } }].map(read);
+  const found = await ELEMENT_SOURCES.zwave.read({ zwaveDevices: async () => devices } as never);
+  expect(found).toMatchObject([{ name: 'Strange' }, { id: '11', name: 'Hall', interfaces: { SENSOR_BINARY: '1103', BATTERY: '1101' } }]);
 });

@@ -57,7 +57,9 @@ it('changes the own code, also when the answer got lost and the record fails', a
 
 it('leaves no code at the panel that nobody sees', async () => {
   http.send.mockImplementation(async ({ body }) =>
-    succeed({ GET_PARTITIONS: { data: { partitions: [{ id: 1 }] } }, CREATE_SLOTS_FOR_USERS: { assignedUsers: [{ userSlot: 2 }] } }[String(body.json.action)]),
+    succeed(
+      { GET_PARTITIONS: { data: { partitions: [{ id: 1 }] } }, CREATE_SLOTS_FOR_USERS: { assignedUsers: [{ userSlot: '2' }] } }[String(body.json.action)],
+    ),
   );
   const page = await open('Cabin-tyco-AABB');
   office.failures.push(new Error('unavailable'));
