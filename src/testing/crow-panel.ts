@@ -15,6 +15,7 @@ export class CrowPanel {
   waits = FOUR_SECONDS;
 
   getPanelById = async () => ({ name: 'Home', state: 'ONLINE' });
+  getEvents = async () => ({ results: [] });
   getAreas = async () => structuredClone(this.areas);
   arm = this.follows('arm', 'arm in progress');
   stay = this.follows('stay', 'stay_armed'); // at once

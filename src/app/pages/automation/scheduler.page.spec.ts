@@ -35,6 +35,8 @@ it('shows the rules of others though the own ones cannot be read, and offers a r
   const page = await enter();
   expect(page.textContent).toContain('Failed to connect');
   expect(page.textContent).toMatch(/Switch on, Disarm.*Heater, House.*Zone state \(Open: Door\).*Jonas Berg.*Unknown.*Trigger: Unknown/s);
+  const switches = [...page.querySelectorAll<HTMLIonToggleElement>('app-rule-card ion-toggle')];
+  expect([switches.map(({ disabled }) => disabled), page.querySelector('app-rule-card button')]).toEqual([[true, true], null]); // only to look at
   await click(page, 'app-load-failed ion-button');
   expect(page.textContent).toContain('Lamp');
 });
