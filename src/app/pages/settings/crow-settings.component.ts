@@ -150,7 +150,7 @@ export class CrowSettingsComponent implements OnInit {
         void this.connection.run(); // it may be done all the same
         return this.logger.tell(error);
       }
-      const { name } = await this.current.read();
+      const name = this.current.name();
       this.leaving.later(RESET.disconnected, () => this.connection.update(() => false));
       this.leaving.later(RESET.over, async () => {
         this.logger.showToast(`${this.tp.transform('PANEL')} (${name}) ${this.tp.transform('CONNETION_RESETED')} !`, 2000);

@@ -1,10 +1,12 @@
 import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 import { Navigation } from '#core/navigation';
 import { SessionService } from '#core/session.service';
+import { CurrentPanel } from '#panel/current-panel';
 
 /** The ways out of a panel that isn't what it was. */
 @Injectable()
 export class Leaving {
+  private readonly current = inject(CurrentPanel);
   private readonly navigation = inject(Navigation);
   private readonly session = inject(SessionService);
 
@@ -25,8 +27,10 @@ export class Leaving {
     this.timers.push(setTimeout(step, milliseconds));
   }
 
-  /** To the list of systems. */
+  /** To the list of systems. Who has opened another home meanwhile stays there. */
   async leave(): Promise<void> {
+    const panel = await this.session.openPanel();
+    if (panel && panel.id !== (await this.current.id())) return;
     await this.session.leavePanel();
     await this.navigation.toRoot('/start-panel');
   }

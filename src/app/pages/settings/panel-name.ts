@@ -30,7 +30,7 @@ export class PanelName {
 
   /** Not every panel stands there, nor everybody who uses it. */
   private async renameInOffice(panelName: string): Promise<void> {
-    const [{ id }, user] = await Promise.all([this.current.read(), this.account.current()]);
+    const [id, user] = await Promise.all([this.current.id(), this.account.current()]);
     const email = user?.email ?? '';
     const system = await this.office.findSystem(id);
     if (!system) return;
