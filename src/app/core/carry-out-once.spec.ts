@@ -33,6 +33,7 @@ describe('a command whose answer is lost', () => {
   it.each([
     ['no reply', NO_REPLY],
     ['a server that fails', refusal(502, 'Bad gateway')],
+    ['a phone’s plugin that fails in its own words', new Error('timeout')],
     ['the backend away', Object.assign(new Error('Failed'), { code: 'auth/network-request-failed' })],
   ])('has worked when the cloud shows it: %s', async (_, failure) => {
     const carryOut = carryOutOnce();

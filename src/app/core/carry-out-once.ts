@@ -1,4 +1,4 @@
-import { leavesDoubt } from './failure-text.ts';
+import { isRefusal } from './failure-text.ts';
 import { PATIENCE, within } from './within.ts';
 
 type Found<Finding> = Exclude<Finding, false | undefined>;
@@ -29,7 +29,7 @@ export function carryOutOnce(isInDoubt = false) {
       try {
         return await send();
       } catch (failure) {
-        isInDoubt ||= leavesDoubt(failure);
+        isInDoubt ||= !isRefusal(failure);
         // What somebody else has deleted is deleted, too.
         const found = (isInDoubt || (failure as { status?: number }).status === 404) && (await look());
         if (!found) throw failure;

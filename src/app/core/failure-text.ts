@@ -26,6 +26,12 @@ export const isOffline = (failure: unknown): boolean =>
 /** Whether it may have been done all the same: no answer came, or the cloud itself failed. Only a refusal is a no. */
 export const leavesDoubt = (failure: unknown): boolean => isOffline(failure) || ((failure as { status?: number } | undefined)?.status ?? 0) >= 500;
 
+/** Whoever refuses gives a status or a code. A phone's plugin tells of a lost connection in words of its own. */
+export const isRefusal = (failure: unknown): boolean => {
+  const { status = 0, code } = (failure ?? {}) as { status?: number; code?: unknown };
+  return !leavesDoubt(failure) && (status > 0 || !!code);
+};
+
 /** Why nothing can be read: no answer came, the cloud is out of order, or it wants a new sign-in first. */
 export const isUnreachable = (failure: unknown): boolean => leavesDoubt(failure) || (failure as { status?: number } | undefined)?.status === 401;
 

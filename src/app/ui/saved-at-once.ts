@@ -1,15 +1,9 @@
 import { DestroyRef, Injector, afterNextRender, afterRenderEffect, computed, inject, signal, type Signal } from '@angular/core';
-import { leavesDoubt } from '#core/failure-text';
+import { isRefusal } from '#core/failure-text';
 import { Freshness } from '#core/freshness';
 import { LoggerService } from '#core/logger.service';
 import { PATIENCE, within } from '#core/within';
 import { LoadedDirective } from './loaded.directive.ts';
-
-/** Whoever refuses gives a status or a code. A phone's plugin tells of a lost connection in words of its own. */
-const isRefusal = (failure: unknown): boolean => {
-  const { status = 0, code } = (failure ?? {}) as { status?: number; code?: unknown };
-  return !leavesDoubt(failure) && (status > 0 || !!code);
-};
 
 export interface SavedAtOnce<T> {
   /** What the user wants, while that is on its way; otherwise the value. */

@@ -4,6 +4,7 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { carryOutOnce } from '#core/carry-out-once';
 import { latestOf, load, type Shown } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals, ownModal } from '#core/modals';
@@ -13,7 +14,7 @@ import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { batteriesOf, batteryLook, type DahuaBatteryEntry } from '#panel/dahua/camera-battery.component';
 import { cameraOrders } from './camera-orders.ts';
-import { channelNameOf, hasBattery, hasSeveral } from '#panel/dahua/camera-records';
+import { channelNameOf, hasBattery, hasSeveral, type DahuaDevice } from '#panel/dahua/camera-records';
 import type { CameraView, ChannelView } from '#panel/dahua/camera-views';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import { LoadedDirective } from '#ui/loaded.directive';
@@ -141,7 +142,15 @@ export class DeviceDetailsComponent implements OnInit {
     if (!name || name === this.deviceName()) return;
     const channelId = this.channel()?.channel.channelId ?? null;
     await this.carryOut(
-      () => this.order(sdk => sdk.modifyDeviceName(this.about().deviceId, channelId, name)),
+      () =>
+        carryOutOnce()(
+          () => this.order(sdk => sdk.modifyDeviceName(this.about().deviceId, channelId, name)),
+          async () => {
+            const camera = await this.find();
+            const channel = camera?.channels.find(channel => channel.channelId === channelId);
+            return !!camera && (channel ? channelNameOf(camera, channel) : camera.name) === name;
+          },
+        ),
       () => {
         void this.logger.addLogItem('DAHUA_DEVICE_MODIFY_NAME', { ...this.about(), channelId, name });
         this.logger.say('DAHUA_SAVE_SUCCESS');
@@ -163,12 +172,24 @@ export class DeviceDetailsComponent implements OnInit {
   protected async unbindDevice(): Promise<void> {
     if (!(await this.overlays.presentDelete(this.view().camera.name, { header: 'DAHUA_DEVICE_DELETE_CONFIRM' }))) return;
     await this.carryOut(
-      () => this.order(sdk => sdk.unbindDevice(this.about().deviceId)),
+      () =>
+        carryOutOnce()(
+          () => this.order(sdk => sdk.unbindDevice(this.about().deviceId)),
+          async () => !(await this.find()),
+        ),
       () => {
         void this.logger.addLogItem('DAHUA_DEVICE_DELETE', this.about());
         this.logger.say('DAHUA_DELETE_SUCCESS');
       },
     );
+  }
+
+  /** As the platform has it now. */
+  private async find(): Promise<DahuaDevice | undefined> {
+    const { found, failure } = await this.devices.getDevicesList();
+    const camera = found.find(({ deviceId }) => deviceId === this.about().deviceId);
+    if (!camera && failure) throw failure; // it may be one of the others
+    return camera;
   }
 
   /** What changes the list closes the details. */

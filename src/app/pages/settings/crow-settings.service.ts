@@ -79,7 +79,14 @@ export class CrowSettings {
   /** The request names the panel, too: its name is sent as it is now. */
   async move({ lat: latitude, lng: longitude }: Position): Promise<void> {
     const { name } = await this.record();
-    await this.ask(crow => this.sdk.updatePanelLocation({ ...crow, body: { name, control_panel: { longitude, latitude, mac: crow.control_panel_mac } } }));
+    const isDone = async () => {
+      const now = await this.record();
+      return now.latitude === latitude && now.longitude === longitude;
+    };
+    await carryOutOnce()(
+      () => this.ask(crow => this.sdk.updatePanelLocation({ ...crow, body: { name, control_panel: { longitude, latitude, mac: crow.control_panel_mac } } })),
+      isDone,
+    );
   }
 
   async resetConnection(): Promise<void> {
@@ -88,16 +95,13 @@ export class CrowSettings {
 
   /** Takes it out of the account. Done, too, when only the answer was lost. */
   async delete(): Promise<void> {
-    const isGone = async () => {
-      const panel = await this.current.read();
-      return (
-        panel.type === 'crow' &&
-        this.sdk.getPanelById(panel.crow).then(
-          () => false,
-          ({ status }) => status === 404,
-        )
+    const panel = await this.current.read();
+    const isGone = async () =>
+      panel.type === 'crow' &&
+      this.sdk.getPanelById(panel.crow).then(
+        () => false,
+        ({ status }) => status === 404,
       );
-    };
     await this.deleteOnce(() => this.ask(crow => this.sdk.deletePanel(crow)), isGone);
   }
 

@@ -6,8 +6,9 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import * as z from 'zod/mini';
+import { carryOutOnce } from '#core/carry-out-once';
 import { InvitationService } from '#core/invitation.service';
-import { flag, number, text } from '#core/list-of';
+import { anyText, flag, listOf, number, text } from '#core/list-of';
 import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { buildPanelKey } from '#core/panel-key';
@@ -45,6 +46,8 @@ const FeatureSet = z.object({
   partitions: z.nullish(z.object({ is_enabled: flag, max_partitions: number })),
 });
 type FeatureSet = z.infer<typeof FeatureSet>;
+
+const Panels = listOf(z.object({ panel_serial: anyText, alias: text }));
 
 /** In this order; those without a field stand in the feature set. */
 const FEATURES: readonly (readonly [label: TextKey, field: string | ((set: FeatureSet) => unknown)])[] = [
@@ -147,8 +150,15 @@ export class TycoSettingsComponent implements OnInit {
 
   /** Old servers keep no names. */
   private async renameAtServer(alias: string): Promise<void> {
-    await this.current.askOf('tyco', async ({ id, tyco }) => {
-      if (tyco.apiVersion > 4) await this.sdk.updateTycoPanelName({ ...tyco, body: { panel_serial: id, alias } });
-    });
+    await carryOutOnce()(
+      () =>
+        this.current.askOf('tyco', async ({ id, tyco }) => {
+          if (tyco.apiVersion > 4) await this.sdk.updateTycoPanelName({ ...tyco, body: { panel_serial: id, alias } });
+        }),
+      () =>
+        this.current.askOf('tyco', async ({ id, tyco }) =>
+          Panels.parse(await this.sdk.getPanelsTyco(tyco)).found.some(panel => panel.panel_serial === id && panel.alias === alias),
+        ),
+    );
   }
 }

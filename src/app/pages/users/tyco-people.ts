@@ -91,8 +91,9 @@ export class TycoPeople implements PanelPeople {
     const { userSlot, userCode } = member;
     if (typeof userSlot !== 'number' || userSlot === 0) return userCode ? 'CODE_STAYS' : undefined;
     const { id: panelId, tyco } = await this.panel();
+    const free = () => this.functions.call('REMOVE_USER_FROM_PANEL', { panelId, slotId: userSlot, server: tyco.url });
     try {
-      await this.functions.call('REMOVE_USER_FROM_PANEL', { panelId, slotId: userSlot, server: tyco.url });
+      await carryOutOnce()(free, free); // nobody tells the places, but a free one can be freed again
       return undefined;
     } catch (error) {
       if (!hasNotReached(error)) throw error;

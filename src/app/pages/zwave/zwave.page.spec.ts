@@ -140,6 +140,7 @@ it.each<[string, () => void, string]>([
   const page = await open(power('0'));
   fail();
   await tap(page);
+  await pass(10_000); // only the answer may have got lost
   expect(told().toasts).toEqual([text]);
   expect([stateOf(page), isBusy(page)]).toEqual(['Off', false]);
 });

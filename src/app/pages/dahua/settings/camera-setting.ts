@@ -1,4 +1,5 @@
 import { DestroyRef, computed, inject, signal, type Signal } from '@angular/core';
+import { carryOutOnce } from '#core/carry-out-once';
 import { KnownFailure } from '#core/failure-text';
 import { load, type Gathered, type Load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
@@ -49,9 +50,16 @@ export function cameraSetting(device: Signal<DahuaDevice>) {
       return order(sdk => send(sdk, device().deviceId));
     }
   }
+  const carryOut = carryOutOnce();
   return {
     /** Wakes it up when it sleeps, also for people who have left: they count on what they ordered. */
     ask,
+    /** The same for what can be looked up when the answer is lost: `find` reads whether it is done. */
+    change: <Reply, Finding>(send: Ask<Reply>, find: Ask<Finding>) =>
+      carryOut(
+        () => ask(send),
+        () => devices.ask(sdk => find(sdk, device().deviceId)),
+      ),
     /** It sleeps, and is being woken: then it is read. */
     waits: computed(() => (isWaking() ? ASLEEP : undefined)),
     /** The latest reading brought an answer. It may be old by now: people take their time to change it. */

@@ -131,10 +131,13 @@ export class DeviceCloudstorageComponent implements OnInit {
   protected readonly STRATEGIES = STRATEGIES;
   protected readonly newStorageId = signal<StrategyId | undefined>(undefined);
   protected readonly work = oneAtATime<'open'>();
+  /** What is shown: whatever is bought lasts longer. */
+  private endsAt: string | null | undefined;
 
   protected readonly storage = this.setting.read(async (sdk, deviceId) => {
     this.newStorageId.set(undefined);
     const current = await sdk.getDeviceCloud(deviceId, this.channelId());
+    this.endsAt = current.endTime;
     this.setting.log('DAHUA_DEVICE_CURRENT_CLOUDSTORAGE', { channelId: this.channelId(), currentCloudStorage: current });
     const openings: StrategyId[] = [];
     let failure: unknown;
@@ -166,7 +169,13 @@ export class DeviceCloudstorageComponent implements OnInit {
     return this.work.run('open', async () => {
       const channelId = this.channelId();
       try {
-        await this.setting.ask((sdk, deviceId) => sdk.openCloudRecord(deviceId, channelId, newStorageId, null));
+        await this.setting.change(
+          (sdk, deviceId) => sdk.openCloudRecord(deviceId, channelId, newStorageId, null),
+          async (sdk, deviceId) => {
+            const { strategyId, endTime } = await sdk.getDeviceCloud(deviceId, channelId);
+            return Number(strategyId) === newStorageId && endTime !== this.endsAt;
+          },
+        );
         this.setting.log('DAHUA_DEVICE_NEW_CLOUDSTORAGE', { channelId, newStorageId });
         this.setting.saved();
       } catch (error) {

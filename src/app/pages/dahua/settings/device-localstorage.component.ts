@@ -117,7 +117,10 @@ export class DeviceLocalstorageComponent implements OnInit {
     if (!(await this.logger.presentConfirmALert(this.tp.transform('DAHUA_DEVICE_RECOVER_SDCARD_CONFIRM')))) return;
     await this.work.run('format', async () => {
       try {
-        const { result } = await this.setting.ask((sdk, deviceId) => sdk.recoverSDCard(deviceId));
+        const { result } = await this.setting.change(
+          (sdk, deviceId) => sdk.recoverSDCard(deviceId),
+          async (sdk, deviceId) => (await sdk.deviceSdcardStatus(deviceId)).status === 'recovering' && { result: undefined },
+        );
         this.setting.log('DAHUA_DEVICE_RECOVER_SDCARD', { recover: result });
         if (result) this.logger.showToast(result);
       } catch (error) {

@@ -5,7 +5,7 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { withChanges } from '#core/changes';
+import { isSame, withChanges } from '#core/changes';
 import { valueOf, type Shown } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
@@ -14,6 +14,7 @@ import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { Unsaved } from '#core/unsaved';
 import type { DahuaDevice, RecordRule } from '#panel/dahua/camera-records';
+import type { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
 import { DaysComponent } from '#ui/days.component';
 import { LoadedDirective } from '#ui/loaded.directive';
@@ -133,12 +134,21 @@ export class DeviceRecordingComponent implements OnInit {
     return this.work.run('save', async () => {
       const [shown, typed] = [valueOf(this.plan)?.rules ?? [], this.recordingRules().map(toRecord)];
       try {
-        const rules = await this.setting.ask(async (sdk, deviceId) => {
-          const now = await sdk.queryLocalRecordPlan(deviceId, this.channelId()); // others change it, too
-          const rules = withChanges(now.records, shown, typed);
-          await sdk.setLocalRecordPlanRules(deviceId, this.channelId(), rules);
-          return rules;
-        });
+        const read = async (sdk: DahuaSDKService, deviceId: string) => {
+          const { records } = await sdk.queryLocalRecordPlan(deviceId, this.channelId()); // others change it, too
+          return { records, rules: withChanges(records, shown, typed) };
+        };
+        const rules = await this.setting.change(
+          async (sdk, deviceId) => {
+            const { rules } = await read(sdk, deviceId);
+            await sdk.setLocalRecordPlanRules(deviceId, this.channelId(), rules);
+            return rules;
+          },
+          async (sdk, deviceId) => {
+            const { records, rules } = await read(sdk, deviceId);
+            return isSame(records, rules) && rules;
+          },
+        );
         this.setting.log('DAHUA_DEVICE_SET_LOCAL_RECORD', { rules });
         this.setting.saved();
       } catch (error) {

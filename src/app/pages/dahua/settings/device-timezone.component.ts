@@ -5,6 +5,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonToggle } from '@ionic/angular/ion-toggle';
+import { isSame } from '#core/changes';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -129,7 +130,14 @@ export class DeviceTimezoneComponent implements OnInit {
       return;
     }
     const [from, to] = hasSummerTime ? [start, end] : [null, null];
-    await this.setting.ask((sdk, deviceId) => sdk.timeZoneConfigByDay(deviceId, zone.areaIndex, zone.timeZone, from, to));
+    const wanted = [zone.areaIndex, zone.timeZone, from ?? '', to ?? ''];
+    await this.setting.change(
+      (sdk, deviceId) => sdk.timeZoneConfigByDay(deviceId, zone.areaIndex, zone.timeZone, from, to),
+      async (sdk, deviceId) => {
+        const { areaIndex, timeZone, beginSunTime, endSunTime } = await sdk.timeZoneQueryByDay(deviceId);
+        return isSame([Number(areaIndex), Number(timeZone), beginSunTime ?? '', endSunTime ?? ''], wanted);
+      },
+    );
     this.setting.log('DAHUA_DEVICE_SET_TIMEZONE', { deviceTimeZone: zone, deviceDST: hasSummerTime });
     this.form.markAsPristine();
     this.setting.saved();

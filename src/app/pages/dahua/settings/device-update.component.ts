@@ -25,6 +25,8 @@ type Firmware =
   | { status: 'new_update' | 'unknown'; version: string; description: string }
   | { status: 'downloading' | 'upgrading'; percent: number };
 
+const runs = (status = ''): boolean => ['downloading', 'upgrading'].includes(status);
+
 const UNKNOWN: Firmware = { status: 'unknown', version: '', description: '' };
 
 /** The firmware of a camera: whether there is a newer one, and how far its update is. */
@@ -135,7 +137,7 @@ export class DeviceUpdateComponent implements OnInit {
   }
 
   private isUpdating(): boolean {
-    return ['downloading', 'upgrading'].includes(valueOf(this.firmware)?.status ?? '');
+    return runs(valueOf(this.firmware)?.status);
   }
 
   /** Ends the questions that were asked until now; what still comes of them counts no more. */
@@ -179,7 +181,10 @@ export class DeviceUpdateComponent implements OnInit {
   protected update(): Promise<void> {
     return this.work.run('update', async () => {
       try {
-        await this.setting.ask((sdk, deviceId) => sdk.upgradeDevice(deviceId));
+        await this.setting.change(
+          (sdk, deviceId) => sdk.upgradeDevice(deviceId),
+          async (sdk, deviceId) => runs((await sdk.upgradeProcessDevice(deviceId)).status),
+        );
         await pause(PAUSE);
       } catch (error) {
         this.logger.tell(error);

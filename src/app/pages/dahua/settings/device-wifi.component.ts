@@ -22,6 +22,8 @@ import { WifiSignalComponent } from './wifi-signal.component.ts';
 
 const IN_USE = 2;
 
+const inUse = (networks: readonly CameraWifi[]) => networks.findLast(({ linkStatus }) => Number(linkStatus) === IN_USE);
+
 /** Which wireless network a camera is in, and which it sees. */
 @Component({
   selector: 'app-device-wifi',
@@ -54,7 +56,7 @@ export class DeviceWifiComponent implements OnInit {
     this.selectedWifi.set(undefined);
     const { wLan } = await sdk.wifiAround(deviceId);
     this.setting.log('DAHUA_DEVICE_WIFI', { wifiInfo: wLan.found });
-    return wLan.map(found => ({ wifiList: found, currentWifi: found.findLast(({ linkStatus }) => Number(linkStatus) === IN_USE) }));
+    return wLan.map(found => ({ wifiList: found, currentWifi: inUse(found) }));
   });
   protected readonly wifiList = part(this.around, ({ wifiList }) => wifiList);
   protected readonly currentWifi = computed(() => {
@@ -83,7 +85,10 @@ export class DeviceWifiComponent implements OnInit {
     const { ssid, password } = this.form.getRawValue();
     return this.work.run('join', async () => {
       try {
-        await this.setting.ask((sdk, deviceId) => sdk.controlDeviceWifi(deviceId, ssid, network.bssid, password));
+        await this.setting.change(
+          (sdk, deviceId) => sdk.controlDeviceWifi(deviceId, ssid, network.bssid, password),
+          async (sdk, deviceId) => inUse((await sdk.wifiAround(deviceId)).wLan.found)?.ssid === ssid,
+        );
       } catch (error) {
         return this.logger.tell(error);
       }
