@@ -109,6 +109,27 @@ test('a camera with a Wi-Fi of its own is told which one to join', async ({ page
   await until(page, clouds, camera(page, 'Balcony'));
 });
 
+test('a camera that needs minutes to get into the Wi-Fi is added all the same', async ({ page, clouds }) => {
+  const { sn } = LABELS.hotspot;
+  const set = (status: string, isInNetwork: boolean) => clouds.change({ cameras: { devices: { [sn]: { status, joins: { isInNetwork } } } } });
+  await scan(page, LABELS.hotspot);
+  await next(page);
+  await until(page, clouds, wizard(page).getByRole('button', { name: 'Berg home' }), 1000);
+  await next(page, 'Berg home');
+  await wizard(page).getByLabel('WiFi password').fill('Wifi1234');
+  await next(page);
+  const cloud = wizard(page).getByText('Connect to cloud', { exact: true });
+  await expect(cloud).toBeVisible();
+  await clouds.forward(5000);
+  await set('offline', false);
+  await clouds.change({ cameras: { phone: { joinsHotspots: false } } });
+  await until(page, clouds, wizard(page).getByText(`DAP-${sn}`), 10_000);
+  await set('offline', true);
+  await until(page, clouds, cloud, 2000);
+  await set('online', true);
+  await until(page, clouds, camera(page, 'Balcony'));
+});
+
 test('whoever mistypes the Wi-Fi comes back to it, and types a code that the label lacks once, if it is right', async ({ page, clouds }) => {
   const { sn, mode, sc } = LABELS.hotspot;
   await scan(page, { sn, mode });

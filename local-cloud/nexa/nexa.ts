@@ -56,7 +56,7 @@ export function nexa({ clock }: Surroundings): Service {
       if (!bridge.info.cloudOK) return { body: { cloudResult: 'NotConnected' } };
       const body = answer(bridge, request);
       if (body === undefined) return refuse(404, { error: 'NotFound' });
-      tellChanges();
+      if (request.method !== 'GET') tellChanges();
       return { body };
     };
   const DONE = { success: true };

@@ -44,7 +44,9 @@ export class CurrentPanel {
 
   /** Also when people have gone on to another home. */
   async id(): Promise<string> {
-    return (await this.own()).id;
+    const panel = await (this.opened ??= this.session.openPanel());
+    if (!panel) throw new Error('No panel is open');
+    return panel.id;
   }
 
   /**

@@ -7,8 +7,12 @@ export const isSwitchedOn = ({ switchState }: AjaxDevice): boolean => !!switchSt
 
 /** When the answer is lost, the socket itself tells whether it was switched. */
 export async function switchSocket(hub: OpenHub, deviceId: string, isOn: boolean): Promise<void> {
+  const address = tail`devices/${deviceId}`;
   await carryOutOnce()(
     () => hub.order('sendCommandToDeviceAjax', { deviceId, deviceType: 'Socket', command: isOn ? 'SWITCH_ON' : 'SWITCH_OFF' }),
-    async () => isSwitchedOn(await hub.read(tail`devices/${deviceId}`, AjaxDevice)) === isOn,
+    async () => isSwitchedOn(await hub.read(address, AjaxDevice)) === isOn,
+  );
+  await hub.expect<AjaxDevice>(address, socket =>
+    isSwitchedOn(socket) === isOn ? socket : { ...socket, switchState: [isOn ? 'SWITCHED_ON' : 'SWITCHED_OFF'] },
   );
 }

@@ -57,8 +57,8 @@ export class OutputsPage {
   }
 
   protected detailsOf(output: Output): string {
-    const { kind, isLock, isOn, signal, temperature } = output;
-    const state = isOn === undefined ? this.tp.transform('UNKNOWN') : isLock && this.tp.transform(isOn ? 'LOCKED' : 'UNLOCKED');
+    const { kind, isLock, isOn, isBehind, signal, temperature } = output;
+    const state = isOn === undefined ? this.tp.transform('UNKNOWN') : isLock && this.tp.transform(isBehind ? 'UPDATING_STATUS' : isOn ? 'LOCKED' : 'UNLOCKED');
     if (hasNoSignal(output)) return this.tp.transform('NO_SIGNAL');
     return [kind, state, temperature && quantity(temperature, ' °C'), signal && `${signal}%`].filter(Boolean).join(' · ');
   }

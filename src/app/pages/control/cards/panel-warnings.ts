@@ -1,4 +1,5 @@
 import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
+import type { AfterNews } from '#core/freshness';
 import { doubtAbout, load, sinceWhen, type Gathered } from '#core/load';
 import { TycoAlarms, TycoTroubles } from '#panel/tyco-alarms';
 import type { OpenPanel } from '#core/session.service';
@@ -19,7 +20,7 @@ export class PanelWarnings {
   private readonly context = inject(ControlContext);
   private readonly sdk = inject(SdkService);
 
-  readonly alarms = this.list(async panel => TycoAlarms.parse(await this.sdk.getAlarmsTyco(panel)));
+  readonly alarms = this.list(async panel => TycoAlarms.parse(await this.sdk.getAlarmsTyco(panel)), 'reads');
   readonly troubles = this.list(async panel => TycoTroubles.parse(await this.sdk.getTroublesTyco(panel)));
 
   private readonly lists = [this.alarms, this.troubles] as const;
@@ -64,13 +65,13 @@ export class PanelWarnings {
     await Promise.all([this.alarms.run(), this.troubles.run()]);
   }
 
-  private list<T>(read: (panel: Tyco) => Promise<Gathered<T[]>>) {
+  private list<T>(read: (panel: Tyco) => Promise<Gathered<T[]>>, afterNews: AfterNews = 'follows') {
     return load<T[]>(
       async () => {
         const panel = await this.context.current();
         return panel.type === 'tyco' ? read(panel.tyco) : [];
       },
-      { onError: error => this.context.readingFailed(error) },
+      { onError: error => this.context.readingFailed(error), afterNews },
     );
   }
 }

@@ -128,8 +128,11 @@ export class NetworkJoining {
       isCurrent = await waiting;
     }
     const found = isCurrent() && (state.found() ?? (await this.find()));
+    const wifi = found && (await this.phoneWifi());
     if (!isCurrent()) return undefined;
     if (!found) return 'failed';
+    // It was told the home's network before, and took minutes to get there.
+    if (wifi && wifi !== 'null' && wifi !== state.hotspot()) return 'cloud';
     const info = state.info()!;
     const code = state.codeOf(info);
     if (needsPassword(found) && !isAddedByCode({ info, code })) return 'first-password';
