@@ -57,6 +57,7 @@ for (const [system, isLeaving] of [
     for (const entry of entries) {
       await choose(page, entry);
       await page.waitForTimeout(3000); // until all has come
+      await expect(content(page)).not.toContainText('State not known yet', { timeout: 30_000 });
       before.set(entry, await linesOf(page));
     }
     for (const hasId of [false, true]) {
