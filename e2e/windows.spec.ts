@@ -109,6 +109,23 @@ for (const [what, home, request, begin, told, done] of BEGUN)
     await expect(page).toHaveTitle(/Home/);
   });
 
+test('who deletes a home and opens another one meanwhile stays there', async ({ page }) => {
+  await openPage(page, 'Home', 'Options');
+  await button(page, 'System settings').click();
+  const remove = button(page.locator('.page-end'), 'Delete');
+  await remove.click();
+  const release = await hold(page, 'DELETE .*/panels/');
+  await page.waitForTimeout(600); // a hasty second tap deletes nothing
+  await remove.click();
+  await choose(page, 'Switch Panel');
+  await page.locator('app-panel-card', { hasText: 'Flat' }).getByRole('button').click();
+  await expect(disarmed(page)).toBeVisible();
+  release();
+  await toast(page, 'Home deleted successfully');
+  await page.waitForTimeout(1000);
+  await expect(page).toHaveURL(/control$/);
+});
+
 test('a panel that is renamed while its owner has gone on to "Control" leads nobody away', async ({ page }) => {
   await openPage(page, 'Cabin', 'Options');
   await button(page, 'System settings').click();
