@@ -275,6 +275,17 @@ const TABLE: [who: string, may: boolean, what: string, act: (home: Try) => void]
     },
   ],
   ['kari', true, 'join a system they are invited to', home => home.change('Systems/cabin', joined(home))],
+  [
+    'kari',
+    true,
+    'become its customer on the way, also when it names its organisations with null',
+    home => {
+      const none = [null, null, null, null];
+      home.store.set('Customers/kari', { id: 'kari', cEmail: 'kari@example.com' });
+      home.store.set('Systems/cabin', { ...home.store.get('Systems/cabin'), oIds: none });
+      home.change('Systems/cabin', { ...joined(home), oIds: [...none.slice(1), 'kari'] });
+    },
+  ],
   ['kari', false, 'take rights on the way', home => home.change('Systems/cabin', joined(home, { partitions: [0, 1, 2] }))],
   ['kari', false, 'replace the others on the way', home => home.change('Systems/cabin', { users: joined(home).users.slice(-1) })],
   ['kari', false, 'take the others out on the way', home => home.change('Systems/cabin', { ...joined(home), activeUsers: ['kari@example.com'] })],

@@ -53,12 +53,24 @@ it('stores nothing for somebody who has left', async () => {
 });
 
 it.each([
-  ['refused', new HttpFailure('', 401, 'Wrong login or password')],
+  ['refused', new HttpFailure('', 401, 'Not you')],
+  ['refused', new HttpFailure('', 404, 'Wrong login or password')],
   ['too-many-requests', new HttpFailure('', 429, '100 requests per minute exceeded')],
   ['failed', new HttpFailure('No connection', 0)],
 ])('tells that it was %s', async (failure, error) => {
   tokens.hub.mockRejectedValue(error);
   expect(await signIn.hub(anna)).toEqual({ failure, error });
+});
+
+it('tries a refused password again only for who opens the list of systems, and a new one at once', async () => {
+  tokens.crow.mockRejectedValue(new HttpFailure('', 400));
+  for (const _ of ['at the start', 'for the alarms', 'when somebody rings']) expect(await signIn.crow(anna)).toMatchObject({ failure: 'refused' });
+  expect(tokens.crow).toHaveBeenCalledTimes(1);
+  signIn.reconsider();
+  await signIn.crow(anna);
+  expect(tokens.crow).toHaveBeenCalledTimes(2);
+  tokens.crow.mockResolvedValue('token');
+  expect(await signIn.crow({ ...anna, crowPassword: 'new' })).toEqual({ token: 'token' });
 });
 
 it('asks nobody without a password', async () => {

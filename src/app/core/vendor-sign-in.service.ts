@@ -27,10 +27,12 @@ export class VendorSignIn {
   private readonly store = inject(Store);
   private readonly tokens = inject(VendorTokens);
   private readonly running = new Map<string, Promise<SignedIn>>();
+  /** Some clouds block an account after a few wrong passwords. */
+  private readonly refusals = new Map<string, SignedIn>();
   private storing: Promise<unknown> = Promise.resolve();
 
   crow(user: AccountRecord): Promise<SignedIn> {
-    return this.once('crow', user, async () => {
+    return this.once('crow', user, user.crowPassword, async () => {
       const password = await this.encryption.decrypt(user.crowPassword);
       const token = password && (await this.tokens.crow(user.email, password));
       return { token, keep: () => this.store.set('access_token', token) };
@@ -39,7 +41,7 @@ export class VendorSignIn {
 
   /** Each server has accounts and tokens of its own. */
   tyco(user: AccountRecord, server: Server): Promise<SignedIn> {
-    return this.once(server.url, user, async () => {
+    return this.once(server.url, user, user.tycoPassword, async () => {
       const password = await this.encryption.decrypt(user.tycoPassword);
       const token = password && (await this.tokens.tyco(server, user.email, password));
       return { token, keep: () => this.storeUserToken(server.url, token) };
@@ -47,7 +49,7 @@ export class VendorSignIn {
   }
 
   hub(user: AccountRecord): Promise<SignedIn> {
-    return this.once('hub', user, async () => {
+    return this.once('hub', user, user.ajaxPassword, async () => {
       const tokens = user.ajaxPassword ? await this.tokens.hub(user.email, user.ajaxPassword) : undefined;
       return { token: tokens?.ajaxToken ?? '', keep: async () => this.store.write(tokens ?? {}) };
     });
@@ -65,9 +67,21 @@ export class VendorSignIn {
     return done;
   }
 
+  /** Whoever opens the list of systems wants to know anew whether the clouds take the stored passwords. Nobody else tries a refused one again. */
+  reconsider(): void {
+    this.refusals.clear();
+  }
+
   /** `ask` gives no token when there is no password. */
-  private once(cloud: string, user: AccountRecord, ask: () => Promise<{ token: string; keep: () => Promise<void> }>): Promise<SignedIn> {
-    const account = `${cloud} ${user.uid}`;
+  private async once(
+    cloud: string,
+    user: AccountRecord,
+    password: string,
+    ask: () => Promise<{ token: string; keep: () => Promise<void> }>,
+  ): Promise<SignedIn> {
+    const account = `${cloud} ${user.uid} ${password}`;
+    const refusal = this.refusals.get(account);
+    if (refusal) return refusal;
     const signIn = async (): Promise<SignedIn> => {
       const { token, keep } = await ask();
       if (!token) return { failure: 'no-password' };
@@ -79,14 +93,18 @@ export class VendorSignIn {
     const running =
       this.running.get(account) ??
       signIn()
-        .catch((error: unknown): SignedIn => ({ failure: failureBy(error), error }))
+        .catch((error: unknown): SignedIn => {
+          const refusal = { failure: failureBy(error), error };
+          if (refusal.failure === 'refused') this.refusals.set(account, refusal);
+          return refusal;
+        })
         .finally(() => this.running.delete(account));
     this.running.set(account, running);
     return running;
   }
 }
 
-function failureBy(error: unknown): SignInFailure {
+export function failureBy(error: unknown): SignInFailure {
   const text = failureText(error);
   if (text.includes('requests per minute') && text.includes('exceeded')) return 'too-many-requests';
   const { status } = error as { status?: number };

@@ -1,6 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { SETTINGS } from '#platform/settings';
-import type { Meanings } from './failure-text.ts';
+import { failureText, type Meanings } from './failure-text.ts';
 import type { Server } from './vendor-sign-in.service.ts';
 
 /** Signing in at the vendors' clouds. What they refuse rejects; so does a reply without a token. */
@@ -47,6 +47,9 @@ function given<Name extends string>(reply: unknown, ...names: Name[]): Record<Na
 
 /** What a PowerManage server says of a panel that it doesn't have, or not for this user. */
 export const UNKNOWN_PANEL = ['UnknownWebNameError', '"key":"panel_serial","value":"incorrect"'];
+
+/** And a hub's cloud of a hub. */
+export const isUnknownHub = (error: unknown): boolean => ['HUB', 'not_found'].every(word => failureText(error).includes(word));
 
 /** Of a Crow account. Whatever else fails says nothing about the password. */
 export const isWrongPassword = (error: unknown): boolean => [400, 401].includes((error as { status?: number }).status ?? 0);

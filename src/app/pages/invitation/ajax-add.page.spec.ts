@@ -60,9 +60,25 @@ it('lets a guest in through the owner, whose secrets are neither kept nor logged
   expect(JSON.stringify([told().log, { ...localStorage }])).not.toContain('of-anna');
 });
 
+it('sends the owner to the hub’s cloud who has a new password there, and never tries the old one again', async () => {
+  sdk.getHubInfo.mockRejectedValue(missing);
+  sdk.authAjax.mockRejectedValue(new HttpFailure('', 401, 'Wrong login or password'));
+  const page = await enter();
+  for (const _ of ['first', 'again']) {
+    expect(page.textContent).toContain("The hub's owner must sign in to the hub in this app first.");
+    await click(page, 'app-load-failed ion-button');
+  }
+  expect(sdk.authAjax).toHaveBeenCalledTimes(1);
+  findAccount.mockResolvedValue({ ...ANNA, ajaxPassword: 'new-digest-of-anna' });
+  sdk.authAjax.mockResolvedValue({ sessionToken: 'token-of-anna', refreshToken: 'refresh-of-anna', userId: 'A' });
+  sdk.getHubInfo.mockRejectedValueOnce(missing).mockResolvedValueOnce([KARI.email]);
+  sdk.bindUserToHub.mockResolvedValue({ result: 'USER_BOUND' });
+  await click(page, 'app-load-failed ion-button');
+  expect(page.textContent).toContain('Please enter hub name.');
+});
+
 it.each([
   ['is not expected by the hub', () => sdk.getHubInfo.mockResolvedValue([]), ['User does not belong to 00F1A701']],
-  ['cannot get in, because the owner has a new password', () => sdk.authAjax.mockRejectedValue(new HttpFailure('', 401, 'Wrong login or password')), []],
   ['was invited by somebody without an account', () => findAccount.mockResolvedValue(undefined), []],
 ])('a guest who %s stays outside, and can try again', async (_, prepare, toasts) => {
   sdk.getHubInfo.mockRejectedValueOnce(missing);

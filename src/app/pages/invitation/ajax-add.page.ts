@@ -6,7 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { carryOutOnce } from '#core/carry-out-once';
-import { failureText } from '#core/failure-text';
+import { reasonOf } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { ownModal } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
@@ -14,6 +14,8 @@ import type { AccountRecord, SystemRecord } from '#core/records';
 import { requiredText } from '#core/required-text';
 import { ScanService } from '#core/scan.service';
 import { TranslatePipe } from '#core/translate.pipe';
+import type { TextKey } from '#core/translate.service';
+import { isUnknownHub } from '#core/vendor-tokens';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { SdkService } from '#sdk/sdk.service';
 import { BusyButtonComponent } from '#ui/busy-button.component';
@@ -64,6 +66,8 @@ export class AjaxAddPage implements OnInit {
   protected readonly hubId = computed(() => this.panel().serialNumber);
 
   protected readonly state = signal<State>('CHECKING');
+  /** Why it is "CLOSED". */
+  protected readonly reason = signal<TextKey>('SOMETHING_WRONG');
   protected readonly work = this.own.finishes(oneAtATime<'add'>());
   private readonly carryOut = carryOutOnce();
   protected readonly addForm = new FormGroup({ name: filled(), key: filled() });
@@ -77,8 +81,7 @@ export class AjaxAddPage implements OnInit {
     try {
       this.state.set((await this.hasHub()) ? 'HUB' : 'CLOSED');
     } catch (error) {
-      const text = failureText(error);
-      if (text.includes('HUB') && text.includes('not_found')) return this.enterHub();
+      if (isUnknownHub(error)) return this.enterHub();
       await this.logger.handleAjaxError(error);
       await this.cancel();
     }
@@ -91,6 +94,7 @@ export class AjaxAddPage implements OnInit {
 
   private async enterHub(): Promise<void> {
     const { email } = this.user();
+    this.reason.set('SOMETHING_WRONG');
     if (this.panel().cUserEmail === email) return this.state.set('NO_HUB');
     try {
       const answer = await this.hubOwner.letIn(email, this.panel());
@@ -99,6 +103,7 @@ export class AjaxAddPage implements OnInit {
     } catch (error) {
       // What was refused is the owner's account: it says nothing about the user's password or session.
       void this.logger.handleError(error);
+      this.reason.set(reasonOf(error) ?? 'FAILED_CONNECT');
       this.state.set('CLOSED');
     }
   }

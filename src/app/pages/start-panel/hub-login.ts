@@ -2,11 +2,12 @@ import { Injectable, inject } from '@angular/core';
 import * as z from 'zod/mini';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
-import { failureText, isOffline } from '#core/failure-text';
+import { isOffline } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import type { NewPanel } from '#core/session.service';
 import { TranslatePipe } from '#core/translate.pipe';
 import { VendorModals } from '#core/vendor-modals';
+import { isUnknownHub } from '#core/vendor-tokens';
 import { tail } from '#sdk/address';
 import { SdkService } from '#sdk/sdk.service';
 import type { HubEntry } from './panel-list-entry.ts';
@@ -45,8 +46,7 @@ export class HubLogin {
   }
 
   private async explain(error: unknown, { mac }: HubEntry): Promise<undefined> {
-    const text = failureText(error);
-    const isForeign = ['Validation error', 'HUB', 'not_found'].every(word => text.includes(word));
+    const isForeign = isUnknownHub(error);
     if (!isForeign && !isOffline(error)) return void (await this.logger.handleAjaxError(error));
     if (isForeign) this.logger.showToast(this.tp.transform('USER_NOT_BELONG') + mac, 3000);
     else this.logger.say('FAILED_CONNECT', 3000);

@@ -17,7 +17,7 @@ const cabin = system('cabin', { vendorName: 'TYCO', serverUrl: 'pm9.example.com'
 const answer = (...records: SystemRecord[]): Answer<SystemRecord> => ({ records, isCurrent: true });
 
 const sdk = { getPanels: vi.fn() };
-const signIn = { crow: vi.fn(), tyco: vi.fn(), hub: vi.fn(), userTokenOf: vi.fn() };
+const signIn = { crow: vi.fn(), tyco: vi.fn(), hub: vi.fn(), userTokenOf: vi.fn(), reconsider: vi.fn() };
 const toRoot = vi.fn();
 const register = vi.fn();
 let contracts: Record<string, BehaviorSubject<Answer<SystemRecord>>>;

@@ -18,6 +18,10 @@ export class VendorAccess {
   private readonly vendors = inject(VendorSignIn);
   private readonly refusals = new Map<string, SignedIn>();
 
+  constructor() {
+    this.vendors.reconsider();
+  }
+
   async crow(): Promise<SignedIn> {
     const token = await this.store.get('access_token');
     return token ? { token } : this.signIn('crow', user => this.vendors.crow(user));

@@ -39,6 +39,15 @@ it('shows who is there and what an invitation needs; only the owner invites', as
   }
 });
 
+it('shows the owner who was deleted at the panel, but nobody who may only be newer than its list', async () => {
+  const member = (name: string, crowId: number) => ({ email: `${name}@example.com`, emailStatus: 'Active', crowId, owner: false }) as const;
+  office.system.next({ ...office.system.value, users: [...office.users!, member('per', 3)] });
+  const page = await open('Home-crow-AABB');
+  office.system.next({ ...office.system.value, users: [...office.users!, member('newer', 4)] });
+  await settle();
+  expect(rows(page)).toEqual([expect.stringContaining('Anna'), expect.stringContaining('Kari'), expect.stringContaining('per@example.com')]);
+});
+
 it('never says that there is nobody when the panel does not answer', async () => {
   sdk.getUsers.mockRejectedValueOnce(new HttpFailure('No connection', 0));
   const page = await open('Home-crow-AABB');

@@ -148,6 +148,12 @@ export class Membership {
     });
   }
 
+  async askToRemove(member: SystemUserEntry, atVendor?: () => Promise<TextKey | undefined>): Promise<void> {
+    if (this.work.running()) return;
+    const question = `${this.tp.transform('REMOVE_USER')} ${member.email}`;
+    if (await this.logger.presentConfirmALert(question, this.tp.transform('SURE_WANT_TO_REMOVE_FROM_PANEL'))) await this.remove(member, atVendor);
+  }
+
   /** Whoever is refused at the vendor stays in the record. `atVendor` answers what people must know of a code that may go on working there. */
   async remove(member: SystemUserEntry, atVendor: () => Promise<TextKey | undefined> = async () => undefined): Promise<void> {
     const { email } = member;

@@ -76,14 +76,7 @@ export class TycoPeople implements PanelPeople {
   }
 
   removalOf(member: SystemUserEntry): (() => Promise<void>) | undefined {
-    return this.mayManage() && !member.owner ? () => this.delete(member) : undefined;
-  }
-
-  private async delete(member: SystemUserEntry): Promise<void> {
-    if (this.membership.work.running()) return;
-    const question = `${this.tp.transform('REMOVE_USER')} ${member.email}`;
-    if (!(await this.logger.presentConfirmALert(question, this.tp.transform('SURE_WANT_TO_REMOVE_FROM_PANEL')))) return;
-    await this.membership.remove(member, () => this.freeSlot(member));
+    return this.mayManage() && !member.owner ? () => this.membership.askToRemove(member, () => this.freeSlot(member)) : undefined;
   }
 
   /** The membership ends also when a code stays at the panel. An empty number must never be sent: 0 is the owner's. */
