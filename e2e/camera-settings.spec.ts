@@ -75,7 +75,7 @@ test('people set up a camera, and find their settings again', async ({ page, clo
   await page.getByRole('alertdialog').getByRole('button', { name: 'Yes' }).click();
   await expect(card.getByText('Formatting')).toBeVisible();
   await clouds.forward(10_000);
-  await card.getByRole('button', { name: 'Update' }).click();
+  await card.getByRole('button', { name: 'Reload' }).click();
   await expect(card.getByText('0 B (0.0%)')).toBeVisible();
 });
 

@@ -26,8 +26,7 @@ async function beSlower(page: Page, act: () => Promise<void>, elsewhere: () => P
   goOn();
   await page.unroute(/:commit/);
 }
-/** The page says it, and for a moment a toast. */
-const isWatched = (page: Page) => page.locator('app-own-call').getByText('Jonas Berg is watching your location');
+const isAnswered = (page: Page) => page.locator('app-own-call').getByText('Jonas Berg has answered your call');
 const records = async (clouds: Clouds, collection: string) => {
   const { documents } = await clouds.state();
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the records' form is what the test expects
@@ -186,7 +185,7 @@ test('who calls for assistance is followed, whatever happens to the page, until 
   await expect(jonas.getByText('Anna Berg Need assistance now!')).toBeVisible();
   await press(jonas, 'I will assist');
   await expect(jonas.getByText('You are watching Anna Berg Location!')).toBeVisible();
-  await expect(isWatched(anna)).toBeVisible();
+  await expect(isAnswered(anna)).toBeVisible();
   const arrow = jonas.locator('.position.is-armed');
   await expect(arrow).toContainText('Anna Berg · ');
 
@@ -196,14 +195,14 @@ test('who calls for assistance is followed, whatever happens to the page, until 
   await goTo(59.9129);
   await scan(anna, 'Scan QR code', await codeOf(clouds, 'other', 'kari@example.com'));
   await expect(anna.getByText('You have joined the group of kari@example.com')).toBeVisible();
-  await expect(isWatched(anna)).toBeVisible();
+  await expect(isAnswered(anna)).toBeVisible();
   const next = await context.newPage();
   await anna.close();
   anna = next;
   await signIn(anna);
   await goTo(59.913);
   await anna.goto(`/main/Home-crow-001D94061A01/zadazo-ra-zeru`);
-  await expect(isWatched(anna)).toBeVisible();
+  await expect(isAnswered(anna)).toBeVisible();
   await expect(anna.getByText('Map data')).toBeVisible(); // the whole page has come
   expect((await session()).active).toBe(true);
 
@@ -242,7 +241,7 @@ test('one helps, the other reads who; an ended call stays ended, and a logout en
     () => helps(kari),
     async () => {
       await helps(jonas);
-      await expect(isWatched(anna)).toBeVisible();
+      await expect(isAnswered(anna)).toBeVisible();
     },
   );
   await expect(kari.getByText('Jonas Berg is helping already')).toBeVisible();
@@ -296,7 +295,7 @@ test('a call reaches nobody until somebody joins; who can’t help any more give
   const jonas = await open(jonasPhone, 'jonas');
   const help = async () => {
     await press(jonas, 'I will assist');
-    await expect(isWatched(anna)).toBeVisible();
+    await expect(isAnswered(anna)).toBeVisible();
   };
   await help();
   await choose(jonas, 'Options');

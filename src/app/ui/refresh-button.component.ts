@@ -8,7 +8,7 @@ import { TranslatePipe } from '#core/translate.pipe';
 @Component({
   selector: 'app-refresh-button',
   template: `
-    <ion-button [disabled]="of().isReading()" [attr.aria-label]="'UPDATE' | tp" (click)="of().run()">
+    <ion-button [disabled]="of().isReading()" [attr.aria-label]="'RELOAD' | tp" (click)="of().run()">
       <ion-icon slot="icon-only" name="refresh" aria-hidden="true" />
     </ion-button>
   `,
