@@ -45,12 +45,10 @@ export class HubKeypadsComponent implements OnInit {
   protected readonly rooms = loadOfHub(() => this.hub.rooms());
   private readonly hubReading = loadOfHub(() => this.hub.hub());
 
-  /** Only this type reads cards. Where there are some, there is one, also when the keypads couldn't be read. */
-  protected readonly nfcKeypadAvailable = computed(
-    () =>
-      !!valueOf(this.keypads)?.some(({ deviceType }) => deviceType.toLowerCase() === 'keypadplus') ||
-      (hasFailed(this.keypads.state()) && !!valueOf(this.service.cards)?.length),
-  );
+  /** Only this type reads cards. */
+  private readonly readsCards = computed(() => !!valueOf(this.keypads)?.some(({ deviceType }) => deviceType.toLowerCase() === 'keypadplus'));
+  /** Where there are cards, there is one, also when the keypads couldn't be read. */
+  protected readonly nfcKeypadAvailable = computed(() => this.readsCards() || (hasFailed(this.keypads.state()) && !!valueOf(this.service.cards)?.length));
 
   protected readonly pictureOf = ({ deviceType, color }: AjaxDevice) => hubPicture(deviceType, color);
   protected readonly cardPictureOf = ({ cardType, color }: AjaxAccessControlEntity) => cardPicture(cardType, color);
@@ -60,8 +58,14 @@ export class HubKeypadsComponent implements OnInit {
   }
 
   async reload(): Promise<void> {
-    const { cards, users } = this.service;
-    await Promise.all([this.keypads, this.rooms, this.hubReading, cards, users].map(reading => reading.run()));
+    const readings = [this.rooms, this.hubReading, this.service.users].map(reading => reading.run());
+    await Promise.all([this.readKeypads(), ...readings]);
+  }
+
+  /** A hub without a keypad for cards refuses to list any. */
+  private async readKeypads(): Promise<void> {
+    await this.keypads.run();
+    if (this.readsCards() || hasFailed(this.keypads.state())) await this.service.cards.run();
   }
 
   protected roomOf({ roomId }: AjaxDevice): string {
