@@ -14,10 +14,15 @@ export function cameraOrders() {
     try {
       return await devices.ask(send);
     } catch (error) {
-      const isRefused = !!(error as { code?: unknown } | undefined)?.code;
-      if (isRefused) await logger.handleError(error, true);
-      if (isRefused) logger.markTold(error);
+      await tellRefusal(logger, error);
       throw error;
     }
   };
+}
+
+/** Only the platform gives a reason, not a lost connection. */
+export async function tellRefusal(logger: LoggerService, error: unknown): Promise<void> {
+  if (!(error as { code?: unknown } | undefined)?.code) return;
+  await logger.handleError(error, true);
+  logger.markTold(error);
 }
