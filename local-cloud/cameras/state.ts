@@ -94,7 +94,7 @@ function completed(camera: Partial<Camera>, id: string): Camera {
     boundBy: 'app',
     accounts: [],
     password: CAMERA_PASSWORD,
-    safetyCode: id.slice(-6),
+    safetyCode: id.slice(-8),
     batteries: [],
     wifi: 'Berg home',
     zone: { areaIndex: 38, timeZone: 1, beginSunTime: '03-28 02:00:00', endSunTime: '10-31 03:00:00' },

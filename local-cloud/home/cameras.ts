@@ -14,12 +14,11 @@ const A_DOORBELL = { deviceModel: 'DB-61', ability: 'WLAN,MotionDetect,AlarmMD,E
 
 /** What isn't said here is as usual: see `completed` in the cameras' state. */
 export const CAMERAS: Readonly<Record<string, Partial<Camera>>> = {
-  '7A0C1LIV0001': { name: 'Living room', accounts: [HOME.serial], safetyCode: 'L1V2R3' },
+  '7A0C1LIV0001': { name: 'Living room', accounts: [HOME.serial] },
   '7A0C2YRD0002': {
     name: 'Garden',
     deviceModel: 'IPC-F46',
     accounts: [HOME.serial],
-    safetyCode: 'G1R2D3',
     channels: [
       { channelId: '0', channelName: 'Driveway', status: 'online', isOutside: true },
       { channelId: '1', channelName: 'Terrace', status: 'offline', isOutside: true },
@@ -29,12 +28,11 @@ export const CAMERAS: Readonly<Record<string, Partial<Camera>>> = {
     ...A_DOORBELL,
     name: 'Front door',
     accounts: [HOME.serial],
-    safetyCode: 'D1R2B3',
     batteries: [{ type: 'battery', litElec: '64' }],
     channels: [{ channelId: '0', channelName: 'Front door', status: 'online', isOutside: true }],
   },
-  '7A0C4FLT0004': { name: 'Hallway', accounts: [FLAT.serial], safetyCode: 'H1A2L3' },
-  '7A0C5FLT0005': { ...A_DOORBELL, name: 'Flat door', accounts: [FLAT.serial], safetyCode: 'F1L2T3', batteries: [{ type: 'battery', litElec: '18' }] },
+  '7A0C4FLT0004': { name: 'Hallway', accounts: [FLAT.serial] },
+  '7A0C5FLT0005': { ...A_DOORBELL, name: 'Flat door', accounts: [FLAT.serial], batteries: [{ type: 'battery', litElec: '18' }] },
 };
 
 /** Bought, but in nobody's list yet. Their labels stand in the README. */
