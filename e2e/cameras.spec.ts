@@ -242,3 +242,20 @@ test('the control page shows the chosen cameras, and asks for none when none is 
   await expect(page.locator('app-cameras-card ion-card')).toHaveCount(0);
   expect(await asked()).toBe(before);
 });
+
+test('who opens or pulls the list reads why the platform refuses it; what the page reads by itself is silent', async ({ page, clouds }) => {
+  await clouds.fail({ service: 'cameras', match: 'subAccountDeviceList', status: 200, body: { result: { code: 'OP1009', msg: 'No permission' } } });
+  await openPage(page, 'Home', 'Dahua devices');
+  const reason = page.getByRole('alertdialog').filter({ hasText: 'No permission' });
+  const accept = () => reason.getByRole('button', { name: 'Ok' }).click();
+  await accept();
+  await button(page, 'Retry').click();
+  await accept();
+  await expect(reason).toHaveCount(0);
+  const asked = async () => (await clouds.requests('cameras')).filter(({ path }) => path.includes('subAccountDeviceList')).length;
+  const before = await asked();
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await expect.poll(asked).toBeGreaterThan(before);
+  await expect(button(page, 'Retry')).toBeVisible();
+  await expect(reason).toHaveCount(0);
+});

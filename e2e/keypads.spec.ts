@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, loseAnswer, loseAnswers, openPage, test, type Clouds } from './journey.ts';
+import { choose, expect, loseAnswer, loseAnswers, openPage, test, type Clouds } from './journey.ts';
 
 const FLAT = '00F1A701';
 const MENU = 'options/system-settings/ajax-hub-settings';
@@ -241,4 +241,19 @@ test('who is only a user comes to people and groups of a hub, but to no codes an
     await goTo(page, path);
     await expect(page).toHaveURL(/\/control$/);
   }
+});
+
+test('a hub without a keypad for cards is not asked for cards', async ({ page, clouds }) => {
+  const readings = async () => (await clouds.requests('hub')).filter(({ path }) => path.includes('accessControl')).length;
+  await openPage(page, 'Flat', 'Keypads');
+  await expect(row(page, 'Guests')).toBeVisible();
+  const before = await readings();
+  expect(before).toBeGreaterThan(0);
+  const { devices } = await hubOf(clouds);
+  const id = Object.keys(devices).find(id => devices[id].deviceType === 'KeypadPlus')!;
+  await changeHub(clouds, { devices: { [id]: { deviceType: 'Keypad' } } });
+  await page.reload();
+  await expect(row(page, 'Keypad by the door')).toBeVisible();
+  await choose(page, 'Events');
+  expect(await readings()).toBe(before);
 });

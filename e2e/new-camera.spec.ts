@@ -194,3 +194,15 @@ test('nobody takes a camera that belongs to others, and a closed wizard leaves n
   await page.clock.runFor(100_000);
   await expect(page.locator('ion-modal, ion-alert, ion-loading')).toHaveCount(0);
 });
+
+test('a camera that was deleted is added again', async ({ page, clouds }) => {
+  const [sn, sc] = ['7A0C1LIV0001', '1LIV0001'];
+  await camera(page, 'Living room').click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await page.getByRole('button', { name: 'Yes, delete' }).click();
+  await expect(camera(page, 'Living room')).toHaveCount(0);
+  await scan(page, { sn, mode: 'IPC-C22', sc });
+  await next(page);
+  await until(page, clouds, camera(page, 'Living room'));
+  await expect(wizard(page)).toHaveCount(0);
+});
