@@ -43,13 +43,17 @@ const text = () => new FormControl('', { nonNullable: true });
   selector: 'app-start-profile',
   templateUrl: './start-profile.page.html',
   styles: `
+    ion-title {
+      padding-inline: 0 4px;
+    }
     .name {
       max-width: 40%;
       padding-inline: 4px 16px;
-      overflow: hidden;
+      font-size: min(var(--app-text-body), 5vw);
       font-weight: 600;
-      text-overflow: ellipsis;
-      white-space: nowrap;
+      line-height: 1.25;
+      text-align: end;
+      overflow-wrap: anywhere;
     }
     /* The title needs the room, and the names stand below. */
     @media (width < 360px) {
