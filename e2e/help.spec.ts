@@ -362,4 +362,22 @@ test('a ready sentence that another phone changes meanwhile stays', async ({ con
   await expect(sentence(2)).toHaveValue('Coming!');
   await press(anna, 'Update');
   await expect.poll(async () => (await record()).messages.slice(0, 3)).toEqual(['Thanks!', 'Coming!', 'Come, please!']);
+
+  // What stood there at first counts like anything else that is typed, and neither the chat nor another group takes it away.
+  const group = (await records(clouds, 'ChatRooms')).find(({ id }) => id === 'group-home');
+  await clouds.change({ documents: { 'ChatRooms/second': { ...group, id: 'second', roomName: 'Neighbours' } } });
+  await sentence(1).fill('Thank you.');
+  const lookAgain = async () => {
+    await tab(anna, 'Settings').click();
+    await anna.getByText('Pre-defined messages').click();
+    await expect(sentence(1)).toHaveValue('Thank you.');
+  };
+  await tab(anna, 'Chat').click();
+  await lookAgain();
+  await anna.getByText('My groups').click();
+  await press(anna, 'Select group');
+  await expect(anna.getByText(/^Neighbours · /)).toBeVisible();
+  await lookAgain();
+  await press(anna, 'Update');
+  await expect.poll(async () => (await record()).messages[0]).toBe('Thank you.');
 });
