@@ -1,5 +1,7 @@
 import type { Provider } from '@angular/core';
 import { AccountService } from '#core/account.service';
+import { Gathered } from '#core/load';
+import { Outputs } from '#panel/outputs';
 import { Documents } from '#platform/documents';
 import { HttpFailure } from '#platform/http-request';
 import { Store } from '#platform/store';
@@ -8,11 +10,11 @@ import { newRule } from './draft.ts';
 import { SchedulerPage } from './scheduler.page.ts';
 import { SchedulerService } from './scheduler.service.ts';
 
-const rule = (id: string, deviceName: string) => ({
+const rule = (id: string, deviceName: string, deviceId = 1) => ({
   ...newRule(),
   id,
   trigger: { type: 'CROW', name: { action: 'ZONE_STATE', device: 'Door', state: 'OPEN' } },
-  event: { type: 'automation', params: { actions: [{ type: 'CROW', function: 'SWITCH_ON', deviceId: 1, deviceName }] } },
+  event: { type: 'automation', params: { actions: [{ type: 'CROW', function: 'SWITCH_ON', deviceId, deviceName }] } },
 });
 
 const scheduler = { getAutomations: vi.fn(), getAllAutomationsForPanel: vi.fn(), deleteSchedule: vi.fn() };
@@ -39,6 +41,17 @@ it('shows the rules of others though the own ones cannot be read, and offers a r
   expect([switches.map(({ disabled }) => disabled), page.querySelector('app-rule-card button')]).toEqual([[true, true], null]); // only to look at
   await click(page, 'app-load-failed ion-button');
   expect(page.textContent).toContain('Lamp');
+});
+
+it('shows a lock where a rule turns one', async () => {
+  scheduler.getAutomations.mockResolvedValue([rule('1', 'Front door'), rule('2', 'Lamp', 2)]);
+  scheduler.getAllAutomationsForPanel.mockResolvedValue([]);
+  const outputs = { list: async () => new Gathered([1, 2].map(id => ({ id, isLock: id === 1 }))) };
+  const page = await enter([
+    { provide: SchedulerService, useValue: scheduler },
+    { provide: Outputs, useValue: outputs },
+  ]);
+  expect([...page.querySelectorAll('app-rule-card .row-icon ion-icon')].map(icon => icon.getAttribute('name'))).toEqual(['lock-closed', 'bulb']);
 });
 
 it('keeps a rule that the store does not let people delete, and says why', async () => {
