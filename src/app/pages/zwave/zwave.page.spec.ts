@@ -128,14 +128,15 @@ it('takes no earlier result for the answer when the reply bears no id', async ()
   expect([stateOf(page), isBusy(page)]).toEqual(['On', true]);
 });
 
+const unknown = { error: "5 NOT_FOUND: A device with the name 'gw-1'" };
 it.each<[string, () => void, string]>([
   ['refuses', () => sdk.controlNode.mockResolvedValue({ data: { status: 'error' } }), 'Something went wrong'],
   ['is away', () => sdk.controlNode.mockRejectedValue(new HttpFailure('No connection', 0)), 'Something went wrong. Try again later.'],
-  [
-    'is unknown',
-    () => sdk.controlNode.mockRejectedValue(new HttpFailure('Refused', 404, { error: "5 NOT_FOUND: A device with the name 'gw-1'" })),
+  ...[404, 500].map((status): [string, () => void, string] => [
+    `is unknown (${status})`,
+    () => sdk.controlNode.mockRejectedValue(new HttpFailure('Refused', status, unknown)),
     'Set state failed. This device is not found on the 1 panel',
-  ],
+  ]),
 ])('says so when the gateway %s, and goes on', async (_, fail, text) => {
   const page = await open(power('0'));
   fail();

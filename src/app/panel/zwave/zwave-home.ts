@@ -18,6 +18,9 @@ import { ZwaveOrders, type Taken } from './zwave-orders.ts';
 /** Milliseconds. A sleeping device may take half a minute. */
 const PATIENCE = 60_000;
 const ON = 255;
+/** The gateway surely never got the order, whatever the answer's status is. */
+const UNKNOWN_GATEWAY = '"5 NOT_FOUND: A device with the name';
+const SILENT_GATEWAY = 'is not connected.';
 
 export interface ZwaveHome {
   installation: Installation;
@@ -115,7 +118,7 @@ export class ZwaveHomeService {
     const latest = within(PATIENCE, firstValueFrom(newest)).catch((error: unknown) => ({ error }));
     let patience = PATIENCE;
     const { isTaken, id } = await this.orders.control(type, ifd, isOn ? ON : 0).catch((error: unknown): Taken => {
-      if (isRefusal(error) || mentions(error, 'is not connected.')) throw error;
+      if (isRefusal(error) || mentions(error, UNKNOWN_GATEWAY, SILENT_GATEWAY)) throw error;
       // Only the answer may have got lost. Who read "Something went wrong" would tap again, and turn it back.
       this.onError(error);
       if (!isAsleep(device)) patience = IN_DOUBT;
@@ -165,7 +168,7 @@ export class ZwaveHomeService {
 
   private async explain(error: unknown): Promise<void> {
     this.onError(error);
-    if (!mentions(error, '"5 NOT_FOUND: A device with the name')) return this.sayAndAdvise();
+    if (!mentions(error, UNKNOWN_GATEWAY)) return this.sayAndAdvise();
     const [failed, where, panel] = (['SET_STATE_FAILED', 'DEVICE_NOT_FOUND_ON', 'PANEL'] as const).map(key => this.tp.transform(key));
     this.logger.showToast(`${failed} ${where} ${await this.orders.panelId()} ${panel!.toLowerCase()}`, 3000);
   }
