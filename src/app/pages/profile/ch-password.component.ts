@@ -80,7 +80,7 @@ export class ChPasswordComponent {
     if (!(await this.auth.getUserFromDbByEmail_v2(email))) throw new Error('The account has no record');
     this.isInDoubt = true;
     await this.carryOut(() => this.firebase.changePassword(password), signInWithNew);
-    // The password is changed whatever comes of this: the next sign-in finds the difference, and does the same.
+    // The password is changed whatever comes of this: the next sign-in brings it into the record.
     await this.spread(email, uid, encrypted).catch(error => this.logger.handleError(error));
   }
 
