@@ -123,7 +123,7 @@ test('a camera that needs minutes to get into the Wi-Fi is added all the same', 
   await clouds.forward(5000);
   await set('offline', false);
   await clouds.change({ cameras: { phone: { joinsHotspots: false } } });
-  await until(page, clouds, wizard(page).getByText(`DAP-${sn}`), 10_000);
+  await until(page, clouds, wizard(page).getByText('Please open the settings on your phone'), 10_000);
   await set('offline', true);
   await until(page, clouds, cloud, 2000);
   await set('online', true);
