@@ -39,7 +39,7 @@ export function live<T>(
     isRunning: isReading,
     renews: () => session.ends === ends,
     afterNews: 'stays',
-    isEdited,
+    isEdited: () => state().status === 'ready' && isEdited(),
     isFollowed: true,
     markOld,
     renew: run,

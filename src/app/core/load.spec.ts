@@ -202,6 +202,21 @@ describe('what was read grows old', () => {
     expect([alarms.state(), cloud.mock.calls.length]).toMatchObject([old(1), 1]);
   });
 
+  it('not while people change what it has filled in; as long as nothing is filled in, it is tried', async () => {
+    let isEdited = true;
+    cloud.mockRejectedValueOnce(new Error('offline'));
+    await open({ isEdited: () => isEdited });
+    window.dispatchEvent(new Event('online'));
+    await pass(0);
+    expect(alarms.state()).toMatchObject(present(1));
+    beAway(60 * MINUTE);
+    await pass(20 * MINUTE);
+    expect([alarms.state(), cloud.mock.calls.length]).toMatchObject([present(1), 2]);
+    isEdited = false;
+    await pass(5001);
+    expect(alarms.state()).toMatchObject(present(2));
+  });
+
   describe('when something has happened at home', () => {
     const hear = () => TestBed.inject(Freshness).hear();
 
