@@ -121,6 +121,11 @@ test('a code that was changed at the panel is asked for, and the order goes on',
   await hold(page, 'Arm');
   const question = page.getByRole('alertdialog');
   await expect(question).toContainText('Wrong CP User');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(state(page)).toContainText('Not up to date');
+  await expect(question).toHaveCount(0);
+  await hold(page, 'Arm');
+  await expect(question).toContainText('Wrong CP User');
   const code = question.getByLabel('User code');
   await expect(code).toHaveAttribute('type', 'password');
   await code.fill('123');
