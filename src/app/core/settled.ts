@@ -1,4 +1,5 @@
 import { computed, effect, signal, untracked, type Signal } from '@angular/core';
+import { pause } from '#platform/pause';
 
 /** Milliseconds between the two taps of somebody in a hurry, at most. */
 const HURRY = 500;
@@ -13,3 +14,6 @@ export function settled(what: () => unknown): Signal<boolean> {
   });
   return computed(() => known() === what());
 }
+
+/** For the end of a deletion from a list: the next entry has moved up under the finger. */
+export const untilSettled = (): Promise<void> => pause(HURRY);

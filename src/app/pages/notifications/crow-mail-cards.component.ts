@@ -12,6 +12,7 @@ import { load } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
+import { untilSettled } from '#core/settled';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { ValidationPatterns } from '#core/validation-patterns';
@@ -89,7 +90,7 @@ export class CrowMailCardsComponent implements NotificationCard {
     await this.carryOut('add', async () => {
       await this.service.add(address, known);
       this.addEmail.reset();
-      await this.readAgain();
+      await this.recipients.run();
       this.logger.showToast(`${address} ${this.tp.transform('ADDED')}`, 1000);
     });
   }
@@ -99,20 +100,13 @@ export class CrowMailCardsComponent implements NotificationCard {
       await this.service.delete(recipient);
       this.recipients.update(list => list.filter(({ id }) => id !== recipient.id));
       this.logger.showToast(`${recipient.key} ${this.tp.transform('REMOVED')}`, 1000);
-      await this.readAgain();
+      await Promise.all([this.recipients.run(), untilSettled()]);
     });
   }
 
   protected async editUser(userByEmail: CrowNotificationRecipient): Promise<void> {
     const answer = await this.modals.open(EditEmailNotificationsPage, { userByEmail, recipients: this.service });
-    if (answer === 'CHANGED') await this.readAgain();
-  }
-
-  /** What was ticked in the user's own card, and isn't saved yet, stays. */
-  private async readAgain(): Promise<void> {
-    const changes = this.chosen.changes();
-    await this.recipients.run();
-    if (this.own()) this.chosen.ticked.update(ticked => ({ ...ticked, ...changes }));
+    if (answer === 'CHANGED') await this.recipients.run();
   }
 
   private async carryOut(name: 'save' | 'add' | 'delete', action: () => Promise<void>): Promise<void> {

@@ -9,6 +9,7 @@ import { MemberSettling } from '#core/member-settling';
 import { Modals } from '#core/modals';
 import { oneAtATime } from '#core/one-at-a-time';
 import type { InvitationRecord, SystemUserEntry } from '#core/records';
+import { untilSettled } from '#core/settled';
 import { TranslatePipe } from '#core/translate.pipe';
 import type { TextKey } from '#core/translate.service';
 import { UnsettledMembers } from '#core/unsettled-members';
@@ -166,6 +167,7 @@ export class Membership {
         this.logger.showToast(`${email} ${this.tp.transform('SUCC_REMOVED').toLowerCase()}`, 2000);
         if (warning) this.logger.say(warning, 5000);
         void this.logger.addLogItem(`USER_DELETED_FROM_SYSTEM:${email}`, { info: withoutCode(member) });
+        await untilSettled();
       } catch (error) {
         this.logger.tell(error, 'SOMETHING_WRONG', 2000);
       }
