@@ -115,6 +115,28 @@ for (const [name, fault] of LOST) {
   });
 }
 
+test('nobody is signed in by itself while another address stands in the form', async ({ page, clouds }) => {
+  await page.clock.install();
+  await page.goto('/');
+  await page.getByRole('checkbox', { name: 'Remember me' }).click();
+  await fillForm(page, 'anna@example.com', PASSWORD);
+  await page.waitForURL('**/start-panel');
+  await clouds.fail({ service: 'documents', status: 503 });
+  await page.goto('/');
+  await expect(page.getByText('Failed to connect to the server')).toBeVisible();
+  await field(page, 'E-mail').fill('jonas@example.com');
+  const isReachable = page.waitForResponse(response => response.url().includes('Listen') && response.ok());
+  await clouds.recover();
+  await page.clock.fastForward(60_000);
+  await isReachable;
+  await page.waitForTimeout(2000);
+  await expect(page).toHaveURL(/\/login$/);
+  await field(page, 'Password').fill(PASSWORD);
+  await button(page, 'Sign in').click();
+  await page.waitForURL('**/start-panel');
+  await expect(page.getByText('Jonas Berg')).toBeVisible();
+});
+
 test('a new account: unequal passwords, the policy, and the same address again', async ({ page, clouds }) => {
   const register = async (email: string, again = PASSWORD) => {
     await expect(page.locator('sh-login')).toHaveCount(0); // the page before has fields of the same names

@@ -97,6 +97,17 @@ test('a device is added by its code, also when the answer is lost, and with a ne
   await expect(device(page, 'Garage')).toBeVisible();
   await page.unroute('**/hubs/*/devices');
 
+  // Who gives up while the hub searches hears nothing more of it.
+  await page.getByRole('button', { name: 'Add device' }).click();
+  await adding.getByLabel('Name', { exact: true }).fill('Cellar');
+  await adding.getByLabel('Device ID').fill('AAAAAA');
+  const answer = page.waitForResponse(response => response.request().method() === 'POST' && response.url().endsWith('/devices'));
+  await submit.click();
+  await close(adding);
+  await answer;
+  await page.waitForTimeout(500);
+  await expect(page.locator('ion-alert, ion-toast')).toHaveCount(0);
+
   const { rooms, devices } = await hub();
   const without = (records: object) => Object.fromEntries(Object.keys(records).map(id => [id, null]));
   await clouds.change({ hub: { hubs: { [FLAT]: { rooms: without(rooms), devices: without(devices) } } } });

@@ -264,8 +264,8 @@ export async function loseAnswers(page: Page, ...commands: string[]): Promise<st
   return lost;
 }
 
-/** The phone lies in a pocket for an hour, where no timer runs. */
-export async function beAway(page: Page, happens?: Promise<unknown>): Promise<void> {
+/** The phone lies in a pocket, for an hour if nothing else is said, where no timer runs. */
+export async function beAway(page: Page, happens?: Promise<unknown>, minutes = 60): Promise<void> {
   const show = (state: string) =>
     page.evaluate(state => {
       Object.defineProperty(document, 'visibilityState', { value: state, configurable: true });
@@ -273,7 +273,7 @@ export async function beAway(page: Page, happens?: Promise<unknown>): Promise<vo
     }, state);
   await show('hidden');
   await happens;
-  await page.clock.fastForward(3_600_000);
+  await page.clock.fastForward(minutes * 60_000);
   await show('visible');
 }
 
