@@ -358,8 +358,6 @@ test('a ready sentence that another phone changes meanwhile stays', async ({ con
   await expect.poll(async () => (await record())?.messages[0]).toBe('Thanks!');
   const { id, messages } = await record();
   await sentence(3).fill('Come, please!');
-  await tab(anna, 'Chat').click();
-  await tab(anna, 'Settings').click();
   await clouds.change({ documents: { [`ChatPredefinedMessages/${id}`]: { messages: messages.with(1, 'Coming!') } } });
   await expect(sentence(2)).toHaveValue('Coming!');
   await press(anna, 'Update');
