@@ -47,7 +47,7 @@ const text = () => new FormControl('', { nonNullable: true });
       padding-inline: 0 4px;
     }
     .name {
-      max-width: 40%;
+      max-width: 26%;
       padding-inline: 4px 16px;
       font-size: min(var(--app-text-body), 5vw);
       font-weight: 600;
