@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, signIn, test } from './journey.ts';
+import { expect, openPage, signIn, test } from './journey.ts';
 
 test.use({ viewport: { width: 320, height: 640 } });
 
@@ -55,6 +55,25 @@ test('with large Hungarian texts on a small phone nothing that matters is cut, a
   await expect(abort).toBeInViewport({ ratio: 1 });
   await abort.click();
   await expect(page.locator('.state-line')).toContainText('Hatástalanítva');
+});
+
+test('the button of a lost device keeps its words whole', async ({ page }) => {
+  await openPage(page, 'Flat', 'Devices');
+  expect((await page.getByRole('button', { name: 'Unpair device' }).first().boundingBox())!.height).toBeLessThan(80);
+});
+
+test('a small phone’s keyboard leaves the field in view', async ({ page }) => {
+  await openPage(page, 'Home', 'Users');
+  await page.evaluate(() => (document.documentElement.style.fontSize = '150%'));
+  await page.getByRole('button', { name: 'Invite user' }).click();
+  const field = page.locator('ion-modal input').first();
+  const save = page.locator('ion-modal app-form-footer').getByRole('button').last();
+  await field.click();
+  await page.setViewportSize({ width: 320, height: 300 });
+  await expect(field).toBeInViewport({ ratio: 1 });
+  await expect(save).not.toBeInViewport();
+  await field.blur();
+  await expect(save).toBeInViewport({ ratio: 1 });
 });
 
 test('what is read later doesn’t move what stands there', async ({ page, clouds }) => {

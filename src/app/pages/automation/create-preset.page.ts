@@ -29,6 +29,7 @@ import { RuleGone, SchedulerService, type FoundRule } from './scheduler.service.
     .page-foot > ion-button:not(.beside, .wide) {
       flex: 1 1 0;
       min-width: 0;
+      font-size: min(var(--app-text-body), 5vw);
     }
     .page-foot > .beside {
       flex: none;
