@@ -65,12 +65,22 @@ it('goes on after the change, though the record cannot be written', async () => 
   expect(logout.mock.calls).toEqual([[{ text: 'PW_CHANGED', duration: 4000, position: 'top' }]]);
 });
 
-it('leaves the record as it is while other phones go on getting alarms: then the next sign-in silences them', async () => {
-  forgetPhones.mockRejectedValue(new Error('unavailable'));
+it('silences the other phones as soon as the connection is back', async () => {
+  forgetPhones.mockRejectedValueOnce(offline);
   await save(await enter());
-  expect(forgetPhones.mock.calls).toEqual([['anna@example.com']]);
-  expect(updateUserPwInAuthentications_v2).not.toHaveBeenCalled();
-  expect(logout).toHaveBeenCalledTimes(1);
+  expect(forgetPhones.mock.calls).toEqual([['anna@example.com'], ['anna@example.com']]);
+  expect(logout.mock.calls).toEqual([[expect.objectContaining({ text: 'PW_CHANGED' })]]);
+});
+
+it('says so when the other phones may go on getting alarms', async () => {
+  const later = Date.now() + 60_000;
+  forgetPhones.mockImplementation(async () => {
+    vi.spyOn(Date, 'now').mockReturnValue(later);
+    throw offline;
+  });
+  await save(await enter());
+  expect(logout.mock.calls).toEqual([[expect.objectContaining({ text: 'PW_CHANGED_BUT_PHONES' })]]);
+  vi.mocked(Date.now).mockRestore();
 });
 
 it('finds out that the password is changed when the answer is lost', async () => {

@@ -1,5 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { SteadyClock } from '#platform/steady-clock';
 import { AuthService } from '#core/auth.service';
 import { carryOutOnce } from '#core/carry-out-once';
 import { EncryptionService } from '#core/encryption.service';
@@ -10,6 +11,7 @@ import { LogoutService } from '#core/logout.service';
 import { ownModal } from '#core/modals';
 import { requiredText } from '#core/required-text';
 import { TranslatePipe } from '#core/translate.pipe';
+import { Tries } from '#core/tries';
 import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { NewPasswordComponent, newPassword } from '#ui/new-password.component';
 import { PasswordFieldComponent } from '#ui/password-field.component';
@@ -20,6 +22,9 @@ const FAILURES: Meanings = [
   [['auth/invalid-credential'], 'CURRENT_PW_INVALID', 2500],
   [[], 'SOMETHING_WRONG', 2500],
 ];
+
+/** Milliseconds for which silencing the other phones is tried. Later it could meet one that has the new password by then. */
+const PATIENCE = 30_000;
 
 /** Changes the password of the user's account. Afterwards people sign in with the new one. */
 @Component({
@@ -36,10 +41,12 @@ const FAILURES: Meanings = [
 export class ChPasswordComponent {
   readonly own = ownModal();
   private readonly auth = inject(AuthService);
+  private readonly clock = inject(SteadyClock);
   private readonly encryption = inject(EncryptionService);
   private readonly firebase = inject(FirebaseService);
   private readonly logger = inject(LoggerService);
   private readonly logout = inject(LogoutService);
+  private readonly tries = inject(Tries);
 
   readonly email = input.required<string>();
 
@@ -56,21 +63,23 @@ export class ChPasswordComponent {
   protected readonly changePw = async (): Promise<void> => {
     const { password, passwordConfirm, oldPw } = this.chForm.getRawValue();
     if (password !== passwordConfirm) return this.logger.say('PW_NOT_MATCH', 2500, 'top');
+    let areOthersSilent = false;
     try {
       const encrypted = await this.encryption.encrypt(password);
       // The backend would take any length, but the account's record couldn't hold it.
       if (!encrypted) return this.logger.say('PW_TOO_LONG', 2500, 'top');
-      await this.change(oldPw, password, encrypted);
+      areOthersSilent = await this.change(oldPw, password, encrypted);
     } catch (error) {
       const { text, duration } = meaningOf(error, FAILURES);
       return this.logger.tell(error, text, duration, text === 'LOGIN_TEMP_BLOCKED_RESET_PW' ? 'bottom' : 'top');
     }
     void this.logger.addLogItem('USER_FB_PW_CHANGED');
-    await this.logout.logout({ text: 'PW_CHANGED', duration: 4000, position: 'top' });
+    const [text, duration] = areOthersSilent ? (['PW_CHANGED', 4000] as const) : (['PW_CHANGED_BUT_PHONES', 10_000] as const);
+    await this.logout.logout({ text, duration, position: 'top' });
   };
 
-  /** Whatever can fail comes before the change. */
-  private async change(oldPw: string, password: string, encrypted: string): Promise<void> {
+  /** Whatever can fail comes before the change. False when other phones may go on getting alarms. */
+  private async change(oldPw: string, password: string, encrypted: string): Promise<boolean> {
     const email = this.email();
     const signInWithNew = () => this.auth.firebaseAuth(email, password);
     const { uid } = await this.auth.firebaseAuth(email, oldPw).catch(error => {
@@ -80,12 +89,14 @@ export class ChPasswordComponent {
     if (!(await this.auth.getUserFromDbByEmail_v2(email))) throw new Error('The account has no record');
     this.isInDoubt = true;
     await this.carryOut(() => this.firebase.changePassword(password), signInWithNew);
-    // The password is changed whatever comes of this: the next sign-in brings it into the record.
-    await this.spread(email, uid, encrypted).catch(error => this.logger.handleError(error));
-  }
-
-  private async spread(email: string, uid: string, encrypted: string): Promise<void> {
-    await this.firebase.forgetPhones(email);
-    await this.firebase.updateUserPwInAuthentications_v2(uid, encrypted);
+    const end = this.clock.now() + PATIENCE;
+    const forget = async () => {
+      await this.firebase.forgetPhones(email);
+      return true;
+    };
+    if (!(await this.tries.until(() => this.clock.now() < end, forget))) return false;
+    // Whatever comes of this: the next sign-in brings it into the record.
+    await this.firebase.updateUserPwInAuthentications_v2(uid, encrypted).catch(error => this.logger.handleError(error));
+    return true;
   }
 }
