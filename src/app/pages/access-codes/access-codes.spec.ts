@@ -49,4 +49,11 @@ describe('a code is changed only when it was typed twice alike', () => {
     expect(order).toHaveBeenCalledTimes(2);
     expect(told().toasts).toEqual([expect.stringContaining('may count already'), 'Updated successfully']);
   });
+
+  it('a duress code is gone when only the answer was lost: nobody may go on relying on it', async () => {
+    order.mockRejectedValueOnce(new HttpFailure('No answer', 0));
+    told().typed.push(typed(''));
+    await TestBed.inject(CodeDialog).presentCodeAlert('1', true);
+    expect(told().toasts).toEqual(['Duress code deleted successfully']);
+  });
 });

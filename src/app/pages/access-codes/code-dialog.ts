@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { carryOutOnce } from '#core/carry-out-once';
 import { leavesDoubt } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { oneAtATime } from '#core/one-at-a-time';
@@ -48,7 +49,8 @@ export class CodeDialog {
   }
 
   private send(accessCodeId: string, isDuress: boolean, newPassword: string): Promise<unknown> {
-    if (!newPassword) return this.hub.order('deleteAccessCodeDuressPassword', { accessCodeId });
+    const remove = () => this.hub.order('deleteAccessCodeDuressPassword', { accessCodeId }).then(() => true);
+    if (!newPassword) return carryOutOnce()(remove, remove); // nobody tells whether there is one, but it can be deleted again
     return this.hub.order(isDuress ? 'updateAccessCodeDuressPassword' : 'updateAccessCodePassword', { accessCodeId, newPassword });
   }
 

@@ -35,6 +35,15 @@ it.each<[string, reply: object, stored: { sub?: string; email: string } | null, 
   expect(told().toasts).toEqual([isLinked ? 'Account linked successfully.' : 'Error']);
 });
 
+it('has linked the account when only the answer was lost', async () => {
+  auth.signInWithGoogle.mockResolvedValue({ idToken: 'id', email: 'anna@example.com' });
+  auth.getAssignedProviders.mockResolvedValue(['google.com', 'password']);
+  for (const code of ['auth/network-request-failed', 'auth/provider-already-linked'])
+    auth.linkEmailByProviderToAccount.mockRejectedValueOnce(Object.assign(new Error('Firebase'), { code }));
+  await TestBed.inject(AccountLinking).link(LoginProvider.GOOGLE, anna);
+  expect(told().toasts).toEqual(['Account linked successfully.']);
+});
+
 it('takes it as done when an earlier try has linked the account, and only then', async () => {
   auth.signInWithGoogle.mockResolvedValue({ idToken: 'id', email: 'anna@example.com' });
   auth.getAssignedProviders.mockResolvedValue(['google.com', 'password']);

@@ -3,6 +3,7 @@ import type { ProviderReply } from '#platform/provider-sign-in';
 import { AccountService } from '#core/account.service';
 import { AppleIdentity } from '#core/apple-identity';
 import { AuthService } from '#core/auth.service';
+import { carryOutOnce } from '#core/carry-out-once';
 import { mentions } from '#core/failure-text';
 import { LoggerService } from '#core/logger.service';
 import { LoginProvider, type AccountRecord } from '#core/records';
@@ -43,13 +44,14 @@ export class AccountLinking {
     return !!reply && (await this.apple.of(reply)).email === email && this.linkWith(LoginProvider.APPLE, reply);
   }
 
-  private async linkWith(provider: OtherProvider, reply: ProviderReply): Promise<true> {
-    try {
-      await this.auth.linkEmailByProviderToAccount(provider, reply);
-    } catch (error) {
-      // An earlier try did it, and its answer got lost.
-      if (!mentions(error, 'auth/provider-already-linked')) throw error;
-    }
-    return true;
+  /** When an earlier try did it, and its answer got lost, the backend says so to the next one. */
+  private linkWith(provider: OtherProvider, reply: ProviderReply): Promise<boolean> {
+    const link = async () => {
+      await this.auth.linkEmailByProviderToAccount(provider, reply).catch(error => {
+        if (!mentions(error, 'auth/provider-already-linked')) throw error;
+      });
+      return true;
+    };
+    return carryOutOnce()(link, link);
   }
 }

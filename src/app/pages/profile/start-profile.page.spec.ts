@@ -86,3 +86,15 @@ it('takes no phone number while the present one is unknown, and asks for the pas
   expect(openAjaxAuth).toHaveBeenCalledTimes(1);
   expect(find(page, '[formControlName=phone] input')).toHaveProperty('value', '+4740000001');
 });
+
+it.each([
+  ['+4740000077', ['New phone number confirmed successfully']],
+  ['+4740000001', []],
+])('tells what became of a new phone number when people gave up after a lost answer: %s', async (known, toasts) => {
+  const page = await enter();
+  await type(page, '[formControlName=phone]', '+4740000077');
+  vendors.changePhone.mockResolvedValueOnce(false);
+  vendors.readPhone.mockResolvedValue(known);
+  await submit(page);
+  expect(told().toasts).toEqual(toasts);
+});

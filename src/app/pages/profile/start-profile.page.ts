@@ -16,7 +16,7 @@ import { Store } from '#platform/store';
 import { AccountService } from '#core/account.service';
 import { AuthService } from '#core/auth.service';
 import { changesIn } from '#core/changes';
-import { load } from '#core/load';
+import { load, valueOf } from '#core/load';
 import { LoggerService } from '#core/logger.service';
 import { Modals } from '#core/modals';
 import { Navigation } from '#core/navigation';
@@ -197,8 +197,11 @@ export class StartProfilePage {
       return this.logger.say('PROFILE_UPDATED', 1000);
     }
     try {
-      // Given up while the codes were still being checked, it may be changed all the same.
-      if (!(await this.vendors.changePhone(this.user()!, newPhone))) return await this.ajaxPhoneNumber.run();
+      // Given up while the codes were still being checked, or when the answer was lost, it may be changed all the same.
+      if (!(await this.vendors.changePhone(this.user()!, newPhone))) {
+        await this.ajaxPhoneNumber.run();
+        if (valueOf(this.ajaxPhoneNumber) !== newPhone) return;
+      }
     } catch (error) {
       return (error as { status?: number }).status === 401 ? this.noticeHub(error) : this.logger.handleAjaxError(error);
     }
