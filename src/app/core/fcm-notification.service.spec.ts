@@ -202,9 +202,15 @@ it('tells of the systems that are the person’s own, however the address is wri
   expect(panels).toEqual(['JOINED', 'OWNED']);
 });
 
-it('leaves a phone silent whose sign-in the backend has ended', async () => {
-  freshIdToken.mockRejectedValue(new Error('auth/user-token-expired'));
-  await expect(service().initFCM('anna@example.com')).rejects.toThrow('expired');
+it('leaves a phone silent whose sign-in the backend has ended, also while its homes were looked up', async () => {
+  const fcm = service();
+  await signedIn({ ...emptyAccount(), uid: 'anna' });
+  await TestBed.inject(Store).set('access_token', 'token');
+  getPanels.mockImplementation(async () => {
+    freshIdToken.mockRejectedValue(new Error('auth/user-token-expired'));
+    return { results: [] };
+  });
+  await expect(fcm.initFCM('anna@example.com')).rejects.toThrow('expired');
   expect(records).toEqual({});
 });
 

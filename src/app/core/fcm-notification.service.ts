@@ -78,7 +78,6 @@ export class FcmNotificationService {
       // Old phones have no channels, and show the messages all the same.
       if (this.device.platform === 'android')
         for (const channel of CHANNELS) await this.push.createChannel(channel).catch(error => this.logger.handleError(error));
-      await this.auth.freshIdToken(); // after a new password the backend ends this sign-in here, and a lost phone stays silent
       await this.save(email, await this.push.token(), isOver);
     });
   }
@@ -127,6 +126,9 @@ export class FcmNotificationService {
       provider: log.provider ?? 'NO_DATA',
       platform: device.platforms.join(','),
     };
+    // After a new password the backend ends this sign-in here, and a lost phone stays silent. Nor does the record of a deleted account
+    // come back: whoever gets the address later would get these alarms. Looking all that up has taken a while.
+    await this.auth.freshIdToken();
     await this.firebase.saveOrUpdateFCMtoken(email, record => {
       if (isOver()) return undefined;
       const doubles = records.filter(({ id }) => id !== record.id);
