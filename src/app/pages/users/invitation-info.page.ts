@@ -26,7 +26,7 @@ import { QrCodeComponent } from '#ui/qr-code.component';
             <dd><app-address [text]="invitation().email" /></dd>
           </div>
           <div>
-            <dt>{{ 'FROM' | tp }}</dt>
+            <dt>{{ 'SENDER' | tp }}</dt>
             <dd><app-address [text]="from()" /></dd>
           </div>
           <div>
