@@ -197,7 +197,8 @@ export class Areas {
   accept(given: GivenOrder, turn = ++this.turn): void {
     const [state, taken] = [STATES[given.order], given.takenAt ?? this.clock.now()];
     const isLeaving = state !== 'disarmed' && !!this.vendor.exitDelayOf;
-    this.accepted.add(given.area, { given, state, isLeaving, turn, time: this.clock.dateOf(taken), until: taken + SETTLING });
+    const isRearming = this.orders.isRearming(given);
+    this.accepted.add(given.area, { given, state, isLeaving, turn, time: this.clock.dateOf(taken), until: taken + SETTLING, isRearming });
   }
 
   /** The panel hasn't shown yet that it followed an order. */

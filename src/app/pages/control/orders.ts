@@ -66,8 +66,17 @@ export class Orders {
   /** What was ordered just before, maybe on another page, and the panel may still follow. */
   awaited(target: Target): GivenOrder | undefined {
     const newest = this.newest(target);
-    if (!newest?.takenAt || newest.isSettled || newest.ends !== this.session.ends) return undefined;
-    return this.clock.now() < newest.takenAt + SETTLING ? newest : undefined;
+    return newest && this.isOpen(newest) ? newest : undefined;
+  }
+
+  /** An arming so soon after a disarming that the cloud may still tell how the area was armed before both. */
+  isRearming(order: GivenOrder): boolean {
+    const before = this.given.get(keyOf(order))?.findLast(({ turn, outcome }) => turn < order.turn && outcome !== 'refused');
+    return order.order !== 'disarm' && before?.order === 'disarm' && this.isOpen(before);
+  }
+
+  private isOpen({ takenAt, isSettled, ends }: GivenOrder): boolean {
+    return !!takenAt && !isSettled && ends === this.session.ends && this.clock.now() < takenAt + SETTLING;
   }
 
   /** Resolves when no earlier disarming of the area is on its way: that would undo an arming which the panel has followed already. */
