@@ -221,7 +221,7 @@ describe('what was read grows old', () => {
     const hear = () => TestBed.inject(Freshness).hear();
 
     it.each<[AfterNews, object, number[]]>([
-      ['follows', present(2), [2, 3]],
+      ['follows', present(2), [2, 4]],
       ['slowly', present(1), [1, 2]],
       ['marks', old(1), [1, 1]],
       ['stays', present(1), [1, 1]],

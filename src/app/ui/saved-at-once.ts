@@ -22,13 +22,14 @@ export interface SavedAtOnce<T> {
  */
 export function savedAtOnce<T>(value: () => T, send: (wanted: T) => Promise<unknown>, draw: (shown: T) => void): SavedAtOnce<T> {
   const destroyRef = inject(DestroyRef);
+  const freshness = inject(Freshness);
   const injector = inject(Injector);
   const loaded = inject(LoadedDirective, { optional: true });
   const logger = inject(LoggerService);
   const wish = signal<{ readonly wanted: T } | undefined>(undefined);
   const shown = computed(() => (wish() ?? { wanted: value() }).wanted);
   const touches = signal(0);
-  inject(Freshness).waitFor(() => !!wish());
+  freshness.waitFor(() => !!wish());
 
   afterRenderEffect({
     write: () => {
@@ -63,7 +64,11 @@ export function savedAtOnce<T>(value: () => T, send: (wanted: T) => Promise<unkn
       try {
         await send(sent);
       } catch (error) {
-        if (isRefusal(error) || !(await isFound(sent))) logger.tell(error);
+        if (isRefusal(error)) logger.tell(error);
+        else if (!(await isFound(sent))) {
+          logger.tell(error);
+          freshness.hear(); // its cloud may tell it some seconds later
+        }
       }
     } while (shown() !== sent);
     wish.set(undefined);
