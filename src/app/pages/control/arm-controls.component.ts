@@ -5,6 +5,7 @@ import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { Announcer } from '#core/announcer';
+import { Freshness } from '#core/freshness';
 import { Modals } from '#core/modals';
 import { shownTime } from '#core/shown-time';
 import { TranslatePipe } from '#core/translate.pipe';
@@ -38,6 +39,7 @@ export class ArmControlsComponent {
   protected readonly arming = inject(Arming);
   protected readonly context = inject(ControlContext);
   private readonly events = inject(LatestEvents);
+  private readonly freshness = inject(Freshness);
   private readonly modals = inject(Modals);
   private readonly tp = inject(TranslatePipe);
   private readonly whileDisarmed = whileDisarmed();
@@ -153,8 +155,8 @@ export class ArmControlsComponent {
       ).catch(() => false);
       if (isRead && isDone()) {
         if (isGuarded()) return this.arming.switchNightMode(false);
-        // Clouds may tell some seconds late that somebody has armed it. To disarm a home that is disarmed changes nothing.
-        if (order !== 'disarm') return;
+        // Clouds may tell some seconds late what somebody else did. To disarm a home that is disarmed changes nothing.
+        if (order !== 'disarm') return this.freshness.hear();
       }
     }
     void this.arming.send(area, order);

@@ -107,6 +107,7 @@ export class NexaHome {
       this.turn++;
       clearTimeout(this.again);
       clearTimeout(this.last);
+      clearTimeout(this.late);
     });
   }
 
@@ -206,9 +207,12 @@ export class NexaHome {
   private again?: ReturnType<typeof setTimeout>;
   private running: Promise<unknown> = Promise.resolve();
   private isDue = false;
+  private late?: ReturnType<typeof setTimeout>;
 
   /** A burst of events makes one reading, which begins after the last of them. One that runs ends first, or none ever would. */
   private renewSoon(): void {
+    clearTimeout(this.late);
+    this.late = setTimeout(() => void this.renew(), SETTLING); // what the bridge tells its cloud may know only later
     if (this.isDue) return;
     this.isDue = true;
     setTimeout(async () => {
