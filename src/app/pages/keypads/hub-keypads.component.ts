@@ -1,4 +1,4 @@
-import { Component, DestroyRef, computed, inject, type OnInit } from '@angular/core';
+import { Component, DestroyRef, computed, effect, inject, untracked, type OnInit } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -53,6 +53,13 @@ export class HubKeypadsComponent implements OnInit {
   protected readonly pictureOf = ({ deviceType, color }: AjaxDevice) => hubPicture(deviceType, color);
   protected readonly cardPictureOf = ({ cardType, color }: AjaxAccessControlEntity) => cardPicture(cardType, color);
 
+  constructor() {
+    // Also when the first such keypad is added later. A hub without one refuses to list any cards.
+    effect(() => {
+      if (this.readsCards()) untracked(() => void this.service.cards.run());
+    });
+  }
+
   ngOnInit(): void {
     void this.reload();
   }
@@ -62,10 +69,10 @@ export class HubKeypadsComponent implements OnInit {
     await Promise.all([this.readKeypads(), ...readings]);
   }
 
-  /** A hub without a keypad for cards refuses to list any. */
   private async readKeypads(): Promise<void> {
+    const wereRead = this.readsCards();
     await this.keypads.run();
-    if (this.readsCards() || hasFailed(this.keypads.state())) await this.service.cards.run();
+    if ((wereRead && this.readsCards()) || hasFailed(this.keypads.state())) await this.service.cards.run();
   }
 
   protected roomOf({ roomId }: AjaxDevice): string {
