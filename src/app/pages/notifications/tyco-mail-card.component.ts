@@ -5,6 +5,7 @@ import * as z from 'zod/mini';
 import { onceAnswered } from '#core/answered';
 import { yesOrNo } from '#core/list-of';
 import { load } from '#core/load';
+import { RecentChanges } from '#core/recent-changes';
 import { TranslatePipe } from '#core/translate.pipe';
 import { CurrentPanel } from '#panel/current-panel';
 import type { NotificationModeFlags } from '#sdk/notification-mode';
@@ -38,18 +39,19 @@ const Settings = z.object({ recipient_modeData: z.record(z.string(), yesOrNo) })
 })
 export class TycoMailCardComponent implements NotificationCard {
   private readonly current = inject(CurrentPanel);
+  private readonly recent = inject(RecentChanges);
   private readonly sdk = inject(SdkService);
 
   readonly email = input.required<string>();
 
-  protected readonly flags = load(() => this.read());
+  protected readonly flags = load(async () => this.recent.in(await this.place(), await this.read()));
   readonly isAnswered = onceAnswered(() => [this.flags]);
   protected readonly names = computed(() => {
     const state = this.flags.state();
     return state.status === 'ready' ? (Object.keys(state.value).sort() as Flag[]) : undefined;
   });
   protected readonly textOf = (flag: Flag) => `${flag}_EVENTS` as const;
-  /** All flags go out as one number: so one change after the other. */
+  /** All flags go out as one number: so one change after the other, each once the server tells the one before. */
   private last: Promise<unknown> = Promise.resolve();
 
   constructor() {
@@ -62,13 +64,20 @@ export class TycoMailCardComponent implements NotificationCard {
 
   protected readonly tycoNotiChange = (flag: Flag) => (isOn: boolean) => {
     const change = this.last.then(async () => {
-      const data = { ...(await this.read()), [flag]: isOn };
+      const place = await this.place();
+      const change = (flags: NotificationModeFlags) => ({ ...flags, [flag]: isOn });
+      const data = change(await this.recent.settled(place, () => this.read()));
       await this.current.askOf('tyco', ({ tyco }) => this.sdk.updateEmailNotifications({ ...tyco, body: { Simple: true, data } }));
+      this.recent.add(place, change);
       this.flags.update(() => data);
     });
     this.last = change.catch(() => undefined);
     return change;
   };
+
+  private async place(): Promise<string> {
+    return `${await this.current.id()} mails`;
+  }
 
   private async read(): Promise<NotificationModeFlags> {
     const reply = await this.current.askOf('tyco', ({ tyco }) => this.sdk.emailNotifications({ ...tyco, body: { Simple: true } }));
