@@ -61,6 +61,7 @@ export class RangeExtenderPage {
       } catch (error) {
         return this.logger.tell(error);
       }
+      await this.hub.expect<object>(tail`devices/${deviceId}`, now => ({ ...now, assignedExtender }));
       this.devices().update(devices => devices.map(each => (each.id === deviceId ? { ...each, assignedExtender } : each)));
       this.logger.say(wanted ? 'DEVICE_BINDED' : 'DEVICE_UNBINDED');
     });
