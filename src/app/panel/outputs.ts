@@ -114,6 +114,7 @@ export class Outputs {
   rename({ id }: Output, name: string, personalCode: string): Promise<void> {
     return this.current.ask(async panel => {
       if (panel.type === 'crow') await this.sdk.changeOutputConfig({ ...panel.crow, output_id: id, personalCode, body: { name } });
+      this.recent.add(`${placeOf(panel)}/${id}`, (output: Output) => ({ ...output, name }));
     });
   }
 }

@@ -60,7 +60,7 @@ export class CrowAreas implements PanelAreas {
   /** Then the cloud goes on telling the state in which it has lost the panel. */
   private async connection(crow: ReturnType<CrowAreas['crow']>): Promise<Pick<PanelState, 'isConnected' | 'failure'>> {
     try {
-      const { name, isLost } = await readCrowPanel(this.sdk, crow);
+      const { name, isLost } = this.recent.in(`${crow.control_panel_mac} record`, await readCrowPanel(this.sdk, crow));
       this.context.learnName(name);
       return isLost ? { isConnected: false } : {};
     } catch (error) {
