@@ -117,6 +117,7 @@ export class HubSettingsComponent implements OnInit {
         return this.logger.tell(error);
       }
       await this.leaveOffice(panel.hubId).catch(error => this.logger.handleError(error)); // the hub has gone, whatever becomes of this
+      if (await this.leaving.isElsewhere()) return; // maybe at another hub
       await this.session.forgetHubs();
       await this.leaving.leave();
     });

@@ -27,10 +27,15 @@ export class Leaving {
     this.timers.push(setTimeout(step, milliseconds));
   }
 
-  /** To the list of systems. Who has opened another home meanwhile stays there. */
-  async leave(): Promise<void> {
+  /** People have opened another home meanwhile. */
+  async isElsewhere(): Promise<boolean> {
     const panel = await this.session.openPanel();
-    if (panel && panel.id !== (await this.current.id())) return;
+    return !!panel && panel.id !== (await this.current.id());
+  }
+
+  /** To the list of systems. Who is elsewhere stays there. */
+  async leave(): Promise<void> {
+    if (await this.isElsewhere()) return;
     await this.session.leavePanel();
     await this.navigation.toRoot('/start-panel');
   }
