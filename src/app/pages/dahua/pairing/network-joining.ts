@@ -128,10 +128,10 @@ export class NetworkJoining {
       isCurrent = await waiting;
     }
     const found = isCurrent() && (state.found() ?? (await this.find()));
-    const wifi = found && (await this.phoneWifi());
+    const wifi = found && state.wasTold() && (await this.phoneWifi());
     if (!isCurrent()) return undefined;
     if (!found) return 'failed';
-    // It was told the home's network before, and took minutes to get there.
+    // It was told the home's network before, and took minutes to get there. Otherwise a phone that doesn't name its network may be in the camera's.
     if (wifi && wifi !== 'null' && wifi !== state.hotspot()) return 'cloud';
     const info = state.info()!;
     const code = state.codeOf(info);
