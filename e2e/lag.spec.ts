@@ -354,6 +354,14 @@ test('what a panel never does is shown as it is in the end: lock, lamp, area and
   await choose(page, 'Switch Panel');
   await page.locator('app-panel-card', { hasText: 'Flat' }).getByRole('button').click();
   await expect(state(page)).toContainText('Disarmed');
+  const socket = page.getByRole('switch', { name: LAMP });
+  await page.route(/\/devices\/\w+\/command/, route => route.fulfill({ json: {} }));
+  await expect(socket).toBeChecked();
+  await socket.click();
+  await expect(socket).not.toBeChecked();
+  await passUntil(page, await time(page), 18);
+  await expect(socket).toBeChecked();
+
   await page.route(/\/commands\/arming/, ignore);
   await hold(page, 'HUB Night mode');
   await expect(state(page)).toContainText(/updating status/i);

@@ -15,4 +15,5 @@ export async function switchSocket(hub: OpenHub, deviceId: string, isOn: boolean
   await hub.expect<AjaxDevice>(address, socket =>
     isSwitchedOn(socket) === isOn ? socket : { ...socket, switchState: [isOn ? 'SWITCHED_ON' : 'SWITCHED_OFF'] },
   );
+  hub.lookLater(address);
 }
