@@ -275,8 +275,13 @@ const DELETIONS: [name: string, open: (page: Page) => Promise<Locator>, answer: 
 for (const [name, open, answer] of DELETIONS)
   test(`a second tap in a hurry doesn’t delete ${name}`, async ({ page, clouds }) => {
     const button = await open(page);
-    await button.waitFor();
-    await page.waitForLoadState('networkidle');
+    // The first time its script may still have to come.
+    await button.click();
+    await page
+      .getByRole('button', { name: /^(Cancel|Close|No)$/ })
+      .last()
+      .click();
+    await expect(page.locator(answer)).toHaveCount(0);
     expect(await tapInHurry(button, answer)).toBeGreaterThan(0);
     await expect(page.locator(answer).last()).toBeEnabled();
     await page.waitForTimeout(1000);
