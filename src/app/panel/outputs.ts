@@ -112,8 +112,8 @@ export class Outputs {
 
   /** It wants the code of one of its users. */
   rename({ id }: Output, name: string, personalCode: string): Promise<void> {
-    return this.current.ask(async panel => {
-      if (panel.type === 'crow') await this.sdk.changeOutputConfig({ ...panel.crow, output_id: id, personalCode, body: { name } });
+    return this.current.askOf('crow', async panel => {
+      await this.sdk.changeOutputConfig({ ...panel.crow, output_id: id, personalCode, body: { name } });
       this.recent.add(`${placeOf(panel)}/${id}`, (output: Output) => ({ ...output, name }));
     });
   }

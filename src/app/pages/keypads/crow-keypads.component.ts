@@ -88,10 +88,9 @@ export class CrowKeypadsComponent implements OnInit {
       needsCode: true,
       currentName: async () => (await this.read()).found.find(keypad => keypad.id === id)?.name,
       rename: (newName, personalCode) =>
-        this.current.ask(async panel => {
-          if (panel.type !== 'crow') return;
-          await this.sdk.changeKeypadConfig({ ...panel.crow, output_id: id, personalCode, body: { name: newName } });
-          this.recent.add(`${panel.id} keypads/${id}`, (keypad: CrowKeypad) => ({ ...keypad, name: newName }));
+        this.current.askOf('crow', async ({ id: panelId, crow }) => {
+          await this.sdk.changeKeypadConfig({ ...crow, output_id: id, personalCode, body: { name: newName } });
+          this.recent.add(`${panelId} keypads/${id}`, (keypad: CrowKeypad) => ({ ...keypad, name: newName }));
         }),
       done: 'CONFIG_CHANGED',
     };
@@ -100,10 +99,9 @@ export class CrowKeypadsComponent implements OnInit {
   }
 
   private read(): Promise<Gathered<CrowKeypad[]>> {
-    return this.current.ask(async panel => {
-      if (panel.type !== 'crow') return new Gathered([]);
-      const keypads = CrowKeypads.parse(await this.sdk.getKeypads(panel.crow));
-      return keypads.map(found => this.recent.each(`${panel.id} keypads`, found.map(withName('KEYPAD', this.tp))));
+    return this.current.askOf('crow', async ({ id, crow }) => {
+      const keypads = CrowKeypads.parse(await this.sdk.getKeypads(crow));
+      return keypads.map(found => this.recent.each(`${id} keypads`, found.map(withName('KEYPAD', this.tp))));
     });
   }
 }
