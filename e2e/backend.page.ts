@@ -1,9 +1,9 @@
 // The app's services for its backend without the app, so that a test can call them as pages do.
 import '@angular/compiler';
 import { createApplication } from '@angular/platform-browser';
-import { FirebaseService } from '#core/firebase.service';
-import { BackendAuth } from '#platform/backend-auth';
-import { Documents } from '#platform/documents';
+import { BackendAuth } from '#platform/network/backend-auth';
+import { Documents } from '#platform/network/documents';
+import { FirebaseService } from '#core/records/firebase.service';
 
 const { injector } = await createApplication();
 const services = {

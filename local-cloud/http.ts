@@ -1,7 +1,7 @@
 // What every service shares: an HTTP server that browsers on other origins may call, with a journal and faults.
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
-import { redact } from '#core/redact';
+import { redact } from '#core/records/redact';
 import type { Clock } from './clock.ts';
 
 export type Handler = (request: IncomingMessage, response: ServerResponse, url: URL) => unknown;

@@ -4,7 +4,7 @@ import { createServer, type IncomingHttpHeaders } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { after, before, beforeEach, test } from 'node:test';
-import type { HttpRequest } from '#platform/http-request';
+import type { HttpRequest } from '#platform/network/http-request';
 import { sendRequest } from '#sdk/request';
 import { HEADERS, REQUESTS, type RequestName } from '#sdk/requests';
 import { profilesOf } from '#sdk/server-profiles';

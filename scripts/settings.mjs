@@ -89,7 +89,7 @@ export function writeSettings() {
   write('src/app/platform/settings.values.ts', `// Written by scripts/settings.mjs\nexport const VALUES = ${JSON.stringify(values, null, 2)};\n`);
   write('src/assets/encryption/rsa.pem.json', JSON.stringify(rsa));
   const policy = `<meta http-equiv="Content-Security-Policy" content="${policyOf(values)}" />`;
-  const languages = JSON.stringify(read('src/app/core/phone-languages.json'));
+  const languages = JSON.stringify(read('src/app/core/texts/phone-languages.json'));
   const start = `<script async src="assets/start.js" data-brand="${values.brand}" data-languages='${languages}'></script>`;
   const page = readFileSync(join(root, 'src/index.html'), 'utf8');
   write('src/index.built.html', page.replace('<meta charset="utf-8" />', `$&\n    ${policy}`).replace('<base href="/" />', `$&\n    ${start}`));

@@ -1,16 +1,16 @@
 import assert from 'node:assert/strict';
 import { afterEach, test } from 'node:test';
-import type { HttpRequest } from '#platform/http-request';
+import type { HttpRequest } from '#platform/network/http-request';
 import { SETTINGS } from '#platform/settings';
 import { sendRequest } from '#sdk/request';
 import type { RequestName } from '#sdk/requests';
-import { neededRequests } from '../needed-requests.ts';
 import { PROJECT } from '../backend/project.ts';
 import { claimsOf, newSession } from '../backend/tokens.ts';
 import type { Data } from '../backend/values.ts';
 import { Cloud, portsFrom } from '../cloud.ts';
 import { ANNA, CABIN, HARBOUR, KARI, type Person } from '../home/home.ts';
 import { GATEWAY } from '../home/zwave.ts';
+import { neededRequests } from '../needed-requests.ts';
 import type { Service } from '../service.ts';
 
 const clouds: Cloud[] = [];

@@ -1,6 +1,6 @@
 // The hub cloud for tests, asked by the app's own requests.
 import { createHash } from 'node:crypto';
-import type { HttpRequest } from '#platform/http-request';
+import type { HttpRequest } from '#platform/network/http-request';
 import { sendRequest } from '#sdk/request';
 import type { RequestName } from '#sdk/requests';
 import { Clock } from '../clock.ts';

@@ -2,10 +2,10 @@ import { ErrorHandler, inject, provideAppInitializer, provideBrowserGlobalErrorL
 import { provideRouter, RouteReuseStrategy, withNavigationErrorHandler } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { SETTINGS } from '#platform/settings';
-import { provideIonic } from '#core/ionic';
-import { MissingScripts, UncaughtErrors } from '#core/missing-scripts';
-import { TranslateService } from '#core/translate.service';
-import '#ui/icons';
+import { provideIonic } from './ionic.ts';
+import { MissingScripts, UncaughtErrors } from '#platform/missing-scripts';
+import { TranslateService } from '#core/texts/translate.service';
+import '#ui/pictures/icons';
 import { routes } from './app.routes.ts';
 
 document.documentElement.dataset['brand'] = SETTINGS.brand;
@@ -14,7 +14,7 @@ const wantsCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
 export const appConfig: ApplicationConfig = {
   providers: [
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
-    // For codes in bold in toasts and alerts, whose texts core/markup.ts escapes. But it also takes the chosen option of an `ion-select`
+    // For codes in bold in toasts and alerts, whose texts core/texts/markup.ts escapes. But it also takes the chosen option of an `ion-select`
     // for HTML, unless its text stands in an element: so each `ion-select-option` holds a `<span>`.
     provideIonic({
       mode: 'md',

@@ -1,6 +1,6 @@
 import type { Routes } from '@angular/router';
-import { isSignedIn, toOpenPanel } from '#core/signed-in.guard';
-import { takesWidgetRequest } from '#core/widget-request';
+import { isSignedIn, toOpenPanel } from '#core/signed-in/signed-in.guard';
+import { takesWidgetRequest } from '#core/signed-in/widget-request';
 import { LoginPage } from './account/login.page.ts';
 import type { Norvane1MigrationPage } from './account/migration/migration.page.ts';
 

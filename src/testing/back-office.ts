@@ -1,6 +1,6 @@
 import { BehaviorSubject, map } from 'rxjs';
-import { Documents, type Answer } from '#platform/documents';
-import type { InvitationRecord, SystemRecord } from '#core/records';
+import { Documents, type Answer } from '#platform/network/documents';
+import type { InvitationRecord, SystemRecord } from '#core/records/records';
 
 /** The record of one system and the invitations to it, in place of the document store. */
 export class BackOffice {

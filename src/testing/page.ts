@@ -3,14 +3,14 @@ import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { IonModalToken } from '@ionic/angular/common';
 import { vi } from 'vitest';
-import { AccountService } from '#core/account.service';
-import { AppLog } from '#core/app-log';
-import { provideIonic } from '#core/ionic';
-import { markup, type Message } from '#core/markup';
-import { Overlays } from '#core/overlays';
-import type { AccountRecord } from '#core/records';
-import { TranslateService } from '#core/translate.service';
+import { AccountService } from '#core/accounts/account.service';
+import { AppLog } from '#core/records/app-log';
+import type { AccountRecord } from '#core/records/records';
+import { Overlays } from '#core/screen/overlays';
+import { markup, type Message } from '#core/texts/markup';
+import { TranslateService } from '#core/texts/translate.service';
 import { PANEL_PROVIDERS } from '#panel/providers';
+import { provideIonic } from '../app/ionic.ts';
 import en from '../assets/i18n/en.json';
 
 /** What the app told the user and its log, in place of the real toasts, questions and documents. */

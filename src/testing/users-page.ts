@@ -1,10 +1,10 @@
 import { ActivatedRoute, convertToParamMap } from '@angular/router';
 import { BehaviorSubject } from 'rxjs';
 import { vi } from 'vitest';
-import { Http } from '#platform/http';
-import { AuthService } from '#core/auth.service';
-import { Navigation } from '#core/navigation';
-import { emptyAccount, type SystemUserEntry } from '#core/records';
+import { Http } from '#platform/network/http';
+import { AuthService } from '#core/accounts/auth.service';
+import { emptyAccount, type SystemUserEntry } from '#core/records/records';
+import { Navigation } from '#core/screen/navigation';
 import { SdkService } from '#sdk/sdk.service';
 import { UsersPage } from '#pages/users/users.page';
 import { BackOffice } from './back-office.ts';

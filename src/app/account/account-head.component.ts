@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { ThemeService } from '#core/theme.service';
+import { ThemeService } from '#core/screen/theme.service';
 
 /** The brand above the forms of an account. It makes room for the keyboard. */
 @Component({

@@ -4,24 +4,24 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { carryOutOnce } from '#core/carry-out-once';
-import { EncryptionService } from '#core/encryption.service';
-import { failureText } from '#core/failure-text';
-import { LoggerService } from '#core/logger.service';
-import { ownModal } from '#core/modals';
-import { oneAtATime } from '#core/one-at-a-time';
-import { Overlays } from '#core/overlays';
-import type { AccountRecord } from '#core/records';
-import { requiredText } from '#core/required-text';
-import { TranslatePipe } from '#core/translate.pipe';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
-import { TranslateService } from '#core/translate.service';
-import { TypedSignIn, type HubSignIn } from '#core/typed-sign-in';
-import { ValidationPatterns } from '#core/validation-patterns';
-import { VendorTokens } from '#core/vendor-tokens';
+import { EncryptionService } from '#core/accounts/encryption.service';
+import { TypedSignIn, type HubSignIn } from '#core/accounts/typed-sign-in';
+import { VendorTokens } from '#core/accounts/vendor-tokens';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { oneAtATime } from '#core/changing/one-at-a-time';
+import type { AccountRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { ownModal } from '#core/screen/modals';
+import { Overlays } from '#core/screen/overlays';
+import { failureText } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { TranslateService } from '#core/texts/translate.service';
 import { SdkService } from '#sdk/sdk.service';
-import { BusyButtonComponent } from '#ui/busy-button.component';
-import { LoadFailedComponent } from '#ui/load-failed.component';
+import { BusyButtonComponent } from '#ui/controls/busy-button.component';
+import { requiredText } from '#ui/fields/required-text';
+import { ValidationPatterns } from '#ui/fields/validation-patterns';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import { LoadFailedComponent } from '#ui/states/load-failed.component';
 import { VendorPasswordComponent } from './vendor-password.component.ts';
 
 /** Which account the hub's cloud has for the address: none, one whose codes are awaited, or a usable one. */
@@ -33,7 +33,7 @@ const phone = () => requiredText(Validators.pattern(ValidationPatterns.phone));
 @Component({
   selector: 'app-ajax-auth',
   templateUrl: './ajax-auth.component.html',
-  styleUrl: '../ui/form-modal.css',
+  styleUrl: '../ui/frames/form-modal.css',
   imports: [
     ModalFrameComponent,
     BusyButtonComponent,

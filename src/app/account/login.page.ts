@@ -8,26 +8,26 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import type { Subscription } from 'rxjs';
-import { Device } from '#platform/device';
-import { loadDocuments } from '#platform/documents';
+import { fetchAhead } from '#platform/fetch-ahead';
+import { loadDocuments } from '#platform/network/documents';
+import { Device } from '#platform/phone/device';
 import { Store } from '#platform/store';
-import { AccountService } from '#core/account.service';
-import { AppLog } from '#core/app-log';
-import { AuthService } from '#core/auth.service';
-import { isOffline, meaningOf, type Meanings } from '#core/failure-text';
-import { fetchAhead } from '#core/fetch-ahead';
-import { LoggerService } from '#core/logger.service';
-import { Modals } from '#core/modals';
-import { Navigation } from '#core/navigation';
-import { LoginProvider } from '#core/records';
-import { requiredText } from '#core/required-text';
-import { ThemeService } from '#core/theme.service';
-import { TranslatePipe } from '#core/translate.pipe';
-import { TranslateService } from '#core/translate.service';
-import { ValidationPatterns } from '#core/validation-patterns';
-import { within } from '#core/within';
-import { BusyButtonComponent } from '#ui/busy-button.component';
-import { EmailFieldComponent } from '#ui/email-field.component';
+import { AccountService } from '#core/accounts/account.service';
+import { AuthService } from '#core/accounts/auth.service';
+import { within } from '#core/changing/within';
+import { AppLog } from '#core/records/app-log';
+import { LoginProvider } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { Modals } from '#core/screen/modals';
+import { Navigation } from '#core/screen/navigation';
+import { ThemeService } from '#core/screen/theme.service';
+import { isOffline, meaningOf, type Meanings } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { TranslateService } from '#core/texts/translate.service';
+import { BusyButtonComponent } from '#ui/controls/busy-button.component';
+import { EmailFieldComponent } from '#ui/fields/email-field.component';
+import { requiredText } from '#ui/fields/required-text';
+import { ValidationPatterns } from '#ui/fields/validation-patterns';
 import { AccountHeadComponent } from './account-head.component.ts';
 import type { SignIn } from './sign-in-completion.ts';
 
@@ -40,8 +40,8 @@ const FOLLOWING = [
   loadProviders,
   loadDocuments,
   () => import('#pages/start-panel/start-panel.page'),
-  () => import('#core/session-watch'),
-  () => import('#core/vendor-sessions'),
+  () => import('#core/signed-in/session-watch'),
+  () => import('#core/signed-in/vendor-sessions'),
   () => import('#sdk/sdk.service'),
   () => import('jsencrypt'),
 ];
@@ -243,7 +243,7 @@ export class LoginPage implements OnInit {
   }
 
   protected async presentLangModal(): Promise<void> {
-    const { ChLanguagePage } = await import('#ui/ch-language.page');
+    const { ChLanguagePage } = await import('#ui/controls/ch-language.page');
     await this.modals.open(ChLanguagePage, {}, { cssClass: 'modal-50', closesOutside: true });
   }
 }

@@ -1,14 +1,14 @@
 import { Injectable, inject } from '@angular/core';
 import { SETTINGS } from '#platform/settings';
-import { AppLog } from '#core/app-log';
-import { AuthService } from '#core/auth.service';
-import { isOffline } from '#core/failure-text';
-import { LoggerService } from '#core/logger.service';
-import { Overlays } from '#core/overlays';
-import { LoginProvider } from '#core/records';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { ValidationPatterns } from '#core/validation-patterns';
+import { AuthService } from '#core/accounts/auth.service';
+import { AppLog } from '#core/records/app-log';
+import { LoginProvider } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { Overlays } from '#core/screen/overlays';
+import { isOffline } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import { ValidationPatterns } from '#ui/fields/validation-patterns';
 
 /** A mail with which people choose a new password for their account. */
 @Injectable({ providedIn: 'root' })

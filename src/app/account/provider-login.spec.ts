@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { AuthService, type LoginData } from '#core/auth.service';
+import { AuthService, type LoginData } from '#core/accounts/auth.service';
 import { frame, told } from '#testing/page';
 import { ProviderLogin } from './provider-login.ts';
 

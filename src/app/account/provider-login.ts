@@ -1,11 +1,11 @@
 import { Injectable, inject } from '@angular/core';
-import type { BackendUser } from '#platform/backend-auth';
+import type { BackendUser } from '#platform/network/backend-auth';
 import { Store } from '#platform/store';
-import { AppleIdentity } from '#core/apple-identity';
-import { AuthService } from '#core/auth.service';
-import { LoggerService } from '#core/logger.service';
-import { LoginProvider } from '#core/records';
-import { TranslatePipe } from '#core/translate.pipe';
+import { AppleIdentity } from '#core/accounts/apple-identity';
+import { AuthService } from '#core/accounts/auth.service';
+import { LoginProvider } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { SignIn } from './sign-in-completion.ts';
 
 /**

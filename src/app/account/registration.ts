@@ -1,13 +1,13 @@
 import { Injectable, inject } from '@angular/core';
-import type { BackendUser } from '#platform/backend-auth';
-import { AppLog } from '#core/app-log';
-import { AuthService } from '#core/auth.service';
-import { carryOutOnce } from '#core/carry-out-once';
-import { EncryptionService } from '#core/encryption.service';
-import { isOffline, mentions } from '#core/failure-text';
-import { LoggerService } from '#core/logger.service';
-import { LoginProvider, emptyAccount, type AccountRecord } from '#core/records';
-import { TranslatePipe } from '#core/translate.pipe';
+import type { BackendUser } from '#platform/network/backend-auth';
+import { AuthService } from '#core/accounts/auth.service';
+import { EncryptionService } from '#core/accounts/encryption.service';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { AppLog } from '#core/records/app-log';
+import { LoginProvider, emptyAccount, type AccountRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { isOffline, mentions } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 
 export interface NewAccount extends Pick<AccountRecord, 'email' | 'firstname' | 'lastname'> {
   password: string;

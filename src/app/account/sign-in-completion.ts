@@ -1,16 +1,16 @@
 import { Injectable, inject } from '@angular/core';
-import type { BackendUser } from '#platform/backend-auth';
+import type { BackendUser } from '#platform/network/backend-auth';
 import { Store } from '#platform/store';
-import { AccountService } from '#core/account.service';
-import { AppLog } from '#core/app-log';
-import { AuthService } from '#core/auth.service';
-import { EncryptionService } from '#core/encryption.service';
-import { isOffline } from '#core/failure-text';
-import { LoggerService } from '#core/logger.service';
-import { LogoutService } from '#core/logout.service';
-import { Navigation } from '#core/navigation';
-import { emptyAccount, type AccountRecord } from '#core/records';
-import { WidgetRequest } from '#core/widget-request';
+import { AccountService } from '#core/accounts/account.service';
+import { AuthService } from '#core/accounts/auth.service';
+import { EncryptionService } from '#core/accounts/encryption.service';
+import { AppLog } from '#core/records/app-log';
+import { emptyAccount, type AccountRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { Navigation } from '#core/screen/navigation';
+import { LogoutService } from '#core/signed-in/logout.service';
+import { WidgetRequest } from '#core/signed-in/widget-request';
+import { isOffline } from '#core/texts/failure-text';
 
 export interface SignIn {
   /** Whom the backend accepted. */

@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
-import { carryOutOnce } from '#core/carry-out-once';
-import type { Meanings } from '#core/failure-text';
-import { TycoFunctions, type InteractiveUser } from '#core/tyco-functions';
-import type { Server } from '#core/vendor-sign-in.service';
-import { VendorTokens } from '#core/vendor-tokens';
+import type { Server } from '#core/accounts/vendor-sign-in.service';
+import { VendorTokens } from '#core/accounts/vendor-tokens';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { TycoFunctions, type InteractiveUser } from '#core/homes/tyco-functions';
+import type { Meanings } from '#core/texts/failure-text';
 import { SdkService } from '#sdk/sdk.service';
 
 /** Why a server sends no code for a new password. */

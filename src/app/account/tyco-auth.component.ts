@@ -4,18 +4,18 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import type { Meanings } from '#core/failure-text';
-import { LoggerService } from '#core/logger.service';
-import { ownModal } from '#core/modals';
-import { oneAtATime } from '#core/one-at-a-time';
-import type { AccountRecord } from '#core/records';
-import { requiredText } from '#core/required-text';
-import { TranslatePipe } from '#core/translate.pipe';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
-import { TypedSignIn, type TycoSignIn } from '#core/typed-sign-in';
-import { TYCO_SIGN_IN_WORDS } from '#core/vendor-tokens';
-import { BusyButtonComponent } from '#ui/busy-button.component';
-import { LoadFailedComponent } from '#ui/load-failed.component';
+import { TypedSignIn, type TycoSignIn } from '#core/accounts/typed-sign-in';
+import { TYCO_SIGN_IN_WORDS } from '#core/accounts/vendor-tokens';
+import { oneAtATime } from '#core/changing/one-at-a-time';
+import type { AccountRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { ownModal } from '#core/screen/modals';
+import type { Meanings } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { BusyButtonComponent } from '#ui/controls/busy-button.component';
+import { requiredText } from '#ui/fields/required-text';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import { LoadFailedComponent } from '#ui/states/load-failed.component';
 import { NEW_PASSWORD_WORDS, TycoAccount, RESET_WORDS } from './tyco-account.ts';
 import { TycoNewPasswordComponent } from './tyco-new-password.component.ts';
 import { VendorPasswordComponent } from './vendor-password.component.ts';
@@ -30,7 +30,7 @@ const OTHER_WORDS: Meanings = [[[], 'SOMETHING_WRONG', 2000]];
 @Component({
   selector: 'app-tyco-auth',
   templateUrl: './tyco-auth.component.html',
-  styleUrl: '../ui/form-modal.css',
+  styleUrl: '../ui/frames/form-modal.css',
   providers: [TycoAccount],
   imports: [
     ModalFrameComponent,

@@ -1,9 +1,9 @@
 import { Component, input, output } from '@angular/core';
 import { ReactiveFormsModule, type FormControl } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { BusyButtonComponent } from '#ui/busy-button.component';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import { BusyButtonComponent } from '#ui/controls/busy-button.component';
 import { VendorPasswordComponent } from './vendor-password.component.ts';
 
 /** A new password for a PowerManage server, with the code that the server has mailed for it. */

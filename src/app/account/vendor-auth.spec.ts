@@ -1,12 +1,12 @@
 import { TestBed } from '@angular/core/testing';
-import { click, enterPage, find, inModal, settle, told, type } from '#testing/page';
-import { HttpFailure } from '#platform/http';
+import { HttpFailure } from '#platform/network/http';
 import { Store } from '#platform/store';
-import { AccountService } from '#core/account.service';
-import { EncryptionService } from '#core/encryption.service';
-import { TycoFunctions } from '#core/tyco-functions';
-import { emptyAccount, type AccountRecord } from '#core/records';
+import { AccountService } from '#core/accounts/account.service';
+import { EncryptionService } from '#core/accounts/encryption.service';
+import { TycoFunctions } from '#core/homes/tyco-functions';
+import { emptyAccount, type AccountRecord } from '#core/records/records';
 import { SdkService } from '#sdk/sdk.service';
+import { click, enterPage, find, inModal, settle, told, type } from '#testing/page';
 import { AjaxAuthComponent } from './ajax-auth.component.ts';
 import { CrowAuthComponent } from './crow-auth.component.ts';
 import { TycoAuthComponent } from './tyco-auth.component.ts';

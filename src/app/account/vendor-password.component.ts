@@ -1,8 +1,8 @@
 import { Component, input } from '@angular/core';
 import type { FormControl } from '@angular/forms';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { PasswordFieldComponent } from '#ui/password-field.component';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import { PasswordFieldComponent } from '#ui/fields/password-field.component';
 
 /** A password for a vendor's cloud. The phone would fill in the one of this app, or keep the typed one in its place. */
 @Component({

@@ -1,8 +1,8 @@
 import { Injectable, inject, signal } from '@angular/core';
-import { LoggerService } from '#core/logger.service';
-import { Navigation } from '#core/navigation';
-import { panelPath } from '#core/panel-key';
-import { SessionService, type OpenPanel } from '#core/session.service';
+import { panelPath } from '#core/accounts/panel-key';
+import { SessionService, type OpenPanel } from '#core/accounts/session.service';
+import { LoggerService } from '#core/screen/logger.service';
+import { Navigation } from '#core/screen/navigation';
 import { SdkService } from '#sdk/sdk.service';
 
 const isMissing = (error: unknown): boolean => [403, 404].includes((error as { status?: number } | undefined)?.status ?? 0);

@@ -1,12 +1,12 @@
 import { Component, computed, effect, inject, untracked } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { load, valueOf } from '#core/load';
-import { TranslatePipe } from '#core/translate.pipe';
+import { load, valueOf } from '#core/reading/load';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
-import { PageFrameComponent } from '#ui/page-frame.component';
+import { PageFrameComponent } from '#ui/frames/page-frame.component';
 import { CurrentPanel } from './current-panel.ts';
+import { OpenHub } from './hub/open-hub.ts';
 import { isLost, isLostHub } from './lost-panel.ts';
-import { OpenHub } from './open-hub.ts';
 
 /** First on each page that shows what a cloud tells of the open panel: it may be old by now, when the cloud has lost the panel. */
 @Component({

@@ -1,10 +1,10 @@
 import * as z from 'zod/mini';
-import { KnownFailure } from '#core/failure-text';
-import { type Gathered } from '#core/load';
-import { flag, text } from '#core/list-of';
-import type { OpenPanel } from '#core/session.service';
+import type { OpenPanel } from '#core/accounts/session.service';
+import { type Gathered } from '#core/reading/load';
+import { flag, text } from '#core/records/list-of';
+import { KnownFailure } from '#core/texts/failure-text';
 import type { SdkService } from '#sdk/sdk.service';
-import type { AjaxHub } from './hub-records.ts';
+import type { AjaxHub } from './hub/hub-records.ts';
 
 type Tyco = Extract<OpenPanel, { type: 'tyco' }>['tyco'];
 type Crow = Extract<OpenPanel, { type: 'crow' }>['crow'];

@@ -1,4 +1,4 @@
-import type { TranslatePipe } from '#core/translate.pipe';
+import type { TranslatePipe } from '#core/texts/translate.pipe';
 
 interface Part {
   id: number | string;

@@ -1,12 +1,12 @@
 import { inject, type Provider } from '@angular/core';
-import { Modals } from '#core/modals';
-import { AlarmVideos } from './alarm-videos.ts';
+import { Modals } from '#core/screen/modals';
 import { CurrentPanel } from './current-panel.ts';
 import { DahuaDevicesService } from './dahua/dahua-devices.service.ts';
 import { DeviceViews } from './devices/device-views.ts';
 import { AccessRequests } from './events/access-requests.service.ts';
+import { AlarmVideos } from './events/alarm-videos.ts';
 import { PanelEvents } from './events/panel-events.service.ts';
-import { OpenHub } from './open-hub.ts';
+import { OpenHub } from './hub/open-hub.ts';
 import { Outputs } from './outputs.ts';
 
 /** Its IP cameras. */

@@ -2,18 +2,18 @@ import { Component, inject, input, type OnInit } from '@angular/core';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
-import { carryOutOnce } from '#core/carry-out-once';
-import { mentions } from '#core/failure-text';
-import { LoggerService } from '#core/logger.service';
-import { ownModal } from '#core/modals';
-import { requiredText } from '#core/required-text';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { whileThere } from '#core/while-there';
-import { CodeFieldDirective } from '#ui/code-field.directive';
-import { DevicePictureComponent } from '#ui/device-picture.component';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
-import { NameFieldDirective } from '#ui/name-field.directive';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { whileThere } from '#core/changing/while-there';
+import { LoggerService } from '#core/screen/logger.service';
+import { ownModal } from '#core/screen/modals';
+import { mentions } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import { CodeFieldDirective } from '#ui/fields/code-field.directive';
+import { NameFieldDirective } from '#ui/fields/name-field.directive';
+import { requiredText } from '#ui/fields/required-text';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import { DevicePictureComponent } from '#ui/pictures/device-picture.component';
 
 /** Something of the open panel that gets another name: the panel itself, a zone, an output, a keypad, a device. */
 export interface Renamed {

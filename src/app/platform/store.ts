@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { Capacitor } from '@capacitor/core';
-import type { StoredValues } from '#core/stored-values';
+import type { StoredValues } from '#core/records/stored-values';
 
 type Key = keyof StoredValues & string;
 type Values = { [P in Key]?: StoredValues[P] | null | undefined };

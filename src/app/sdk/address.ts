@@ -1,5 +1,5 @@
-import { encodePart } from '#core/encode';
-import { HttpFailure } from '#platform/http-request';
+import { HttpFailure } from '#platform/network/http-request';
+import { encodePart } from '#core/texts/encode';
 
 declare const isTail: unique symbol;
 /** The rest of an address behind a fixed beginning. Only `tail` makes one. */

@@ -1,4 +1,4 @@
-import { HttpFailure } from '#platform/http-request';
+import { HttpFailure } from '#platform/network/http-request';
 import { sendRequest, type Transport } from './request.ts';
 import { REQUESTS, type RequestName } from './requests.ts';
 import type { RequestParams } from './values.ts';

@@ -1,4 +1,4 @@
-import { HttpFailure, type HttpRequest } from '#platform/http-request';
+import { HttpFailure, type HttpRequest } from '#platform/network/http-request';
 import { SETTINGS } from '#platform/settings';
 import { tail } from './address.ts';
 import { VendorFacade } from './facade.ts';

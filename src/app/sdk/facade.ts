@@ -1,4 +1,4 @@
-import { HttpFailure } from '#platform/http-request';
+import { HttpFailure } from '#platform/network/http-request';
 import { sendCall } from './command.ts';
 import type { Params } from './params.ts';
 import type { Transport } from './request.ts';

@@ -1,6 +1,6 @@
-import { encodePart } from '#core/encode';
-import { HttpFailure, type HttpRequest } from '#platform/http-request';
+import { HttpFailure, type HttpRequest } from '#platform/network/http-request';
 import { SETTINGS } from '#platform/settings';
+import { encodePart } from '#core/texts/encode';
 import { fillAddress, isEmpty } from './address.ts';
 import { convertFromMode } from './notification-mode.ts';
 import { HEADERS, REQUESTS, type RequestName } from './requests.ts';

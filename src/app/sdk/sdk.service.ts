@@ -1,12 +1,12 @@
 import { Injectable, inject } from '@angular/core';
-import { Device } from '#platform/device';
-import { Http, HttpFailure } from '#platform/http';
-import { mentions } from '#core/failure-text';
-import { SessionService } from '#core/session.service';
-import { VendorRenewal, type Renewal } from './vendor-renewal.ts';
+import { Http, HttpFailure } from '#platform/network/http';
+import { Device } from '#platform/phone/device';
+import { SessionService } from '#core/accounts/session.service';
+import { mentions } from '#core/texts/failure-text';
 import { VendorFacade } from './facade.ts';
 import { REQUESTS, type RequestName } from './requests.ts';
 import type { RequestParams } from './values.ts';
+import { VendorRenewal, type Renewal } from './vendor-renewal.ts';
 
 /** Tokens that a cloud gave when the page was opened, one that was renewed since then, and a new one. */
 const TRIES = 3;

@@ -1,6 +1,6 @@
 // How programs outside the app speak to PowerManage. Whoever manages a server works with the cookie of the sign-in, and the managers'
 // interfaces of two servers have addresses of their own: callers choose one by its key, in place of a version.
-import { HttpFailure } from '#platform/http-request';
+import { HttpFailure } from '#platform/network/http-request';
 import type { PlainReply, Row, Transport } from './request.ts';
 import { REQUESTS, type RequestName } from './requests.ts';
 

@@ -1,4 +1,4 @@
-import { HttpFailure, TIME_LIMIT, fetchOptions, valueOfReply, type HttpRequest } from '#platform/http-request';
+import { HttpFailure, TIME_LIMIT, fetchOptions, valueOfReply, type HttpRequest } from '#platform/network/http-request';
 import type { Transport } from './request.ts';
 import { adaptTo, type ProfiledServers } from './server-profiles.ts';
 

@@ -1,5 +1,5 @@
-import { encodePart } from '#core/encode';
 import { SETTINGS } from '#platform/settings';
+import { encodePart } from '#core/texts/encode';
 import { isEmpty } from './address.ts';
 import { convertToMode, type NotificationModeFlags } from './notification-mode.ts';
 

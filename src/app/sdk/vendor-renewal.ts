@@ -1,12 +1,12 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { HttpFailure } from '#platform/http-request';
-import { Store } from '#platform/store';
+import { HttpFailure } from '#platform/network/http-request';
 import { SteadyClock } from '#platform/steady-clock';
-import { AccountService } from '#core/account.service';
-import { mentions } from '#core/failure-text';
-import { InvitationService, isMember } from '#core/invitation.service';
-import { VendorSignIn, type SignedIn } from '#core/vendor-sign-in.service';
-import { UNKNOWN_PANEL, VendorTokens } from '#core/vendor-tokens';
+import { Store } from '#platform/store';
+import { AccountService } from '#core/accounts/account.service';
+import { VendorSignIn, type SignedIn } from '#core/accounts/vendor-sign-in.service';
+import { UNKNOWN_PANEL, VendorTokens } from '#core/accounts/vendor-tokens';
+import { InvitationService, isMember } from '#core/homes/invitation.service';
+import { mentions } from '#core/texts/failure-text';
 
 /** What a call was sent with. Which members it has depends on the vendor. */
 export interface Sent {

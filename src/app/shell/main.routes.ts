@@ -1,9 +1,9 @@
 import { inject } from '@angular/core';
 import { RedirectCommand, Router, type CanActivateChildFn, type CanActivateFn, type Routes } from '@angular/router';
-import { Homes } from '#core/homes';
-import { panelPath } from '#core/panel-key';
-import { SessionService } from '#core/session.service';
-import type { PanelType } from '#core/stored-values';
+import { panelPath } from '#core/accounts/panel-key';
+import { SessionService } from '#core/accounts/session.service';
+import { Homes } from '#core/homes/homes';
+import type { PanelType } from '#core/records/stored-values';
 import { MainPage } from './main.page.ts';
 import { onlyWith } from './page-rights.ts';
 

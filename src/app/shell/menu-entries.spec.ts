@@ -1,4 +1,4 @@
-import type { PanelType } from '#core/stored-values';
+import type { PanelType } from '#core/records/stored-values';
 import { entryOf, menuEntries } from './menu-entries.ts';
 
 const ALWAYS = ['control', 'events', 'zones', 'users', 'options', 'zadazo-ra-zeru', 'dahua-devices', 'imou-devices', 'zwave', 'switch-panel', '', 'logout'];

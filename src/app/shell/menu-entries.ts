@@ -1,8 +1,8 @@
-import { panelPath } from '#core/panel-key';
-import type { NavItem } from '#core/panel-menu';
-import type { PanelType } from '#core/stored-values';
-import type { TextKey } from '#core/translate.service';
-import type { IconName } from '#ui/icons';
+import { panelPath } from '#core/accounts/panel-key';
+import type { PanelType } from '#core/records/stored-values';
+import type { TextKey } from '#core/texts/translate.service';
+import type { IconName } from '#ui/pictures/icons';
+import type { NavItem } from '#panel/panel-menu';
 
 interface Entry {
   id: string;

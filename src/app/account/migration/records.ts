@@ -1,4 +1,4 @@
-import type { CustomerRecord, DistributorRecord, SystemRecord, SystemUserEntry } from '#core/records';
+import type { CustomerRecord, DistributorRecord, SystemRecord, SystemUserEntry } from '#core/records/records';
 
 /** A panel in the older app. */
 export interface OlderSystem {

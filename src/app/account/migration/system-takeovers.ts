@@ -1,15 +1,15 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
-import { AccountService } from '#core/account.service';
-import { AppLog } from '#core/app-log';
-import { AuthService } from '#core/auth.service';
-import { LoggerService } from '#core/logger.service';
-import type { Message } from '#core/markup';
-import { Navigation } from '#core/navigation';
-import { Overlays } from '#core/overlays';
-import { LoginProvider, type AccountRecord } from '#core/records';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { ValidationPatterns } from '#core/validation-patterns';
+import { AccountService } from '#core/accounts/account.service';
+import { AuthService } from '#core/accounts/auth.service';
+import { AppLog } from '#core/records/app-log';
+import { LoginProvider, type AccountRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { Navigation } from '#core/screen/navigation';
+import { Overlays } from '#core/screen/overlays';
+import type { Message } from '#core/texts/markup';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import { ValidationPatterns } from '#ui/fields/validation-patterns';
 import { systemName, type OlderAccount, type OlderSystem } from './records.ts';
 import { Takeover, type Codes } from './takeover.ts';
 

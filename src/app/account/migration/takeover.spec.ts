@@ -1,13 +1,13 @@
 import { TestBed } from '@angular/core/testing';
+import { HttpFailure } from '#platform/network/http';
+import { AuthService } from '#core/accounts/auth.service';
+import { VendorSignIn } from '#core/accounts/vendor-sign-in.service';
+import { InvitationService } from '#core/homes/invitation.service';
+import { TycoFunctions } from '#core/homes/tyco-functions';
+import { FirebaseService } from '#core/records/firebase.service';
+import { emptyAccount } from '#core/records/records';
+import { VendorModals } from '#core/signed-in/vendor-modals';
 import { frame, settle, told } from '#testing/page';
-import { HttpFailure } from '#platform/http';
-import { AuthService } from '#core/auth.service';
-import { FirebaseService } from '#core/firebase.service';
-import { InvitationService } from '#core/invitation.service';
-import { emptyAccount } from '#core/records';
-import { TycoFunctions } from '#core/tyco-functions';
-import { VendorModals } from '#core/vendor-modals';
-import { VendorSignIn } from '#core/vendor-sign-in.service';
 import { Takeover, type Outcome } from './takeover.ts';
 
 const refusal = (words: string) => new HttpFailure('The panel was not changed', 200, words);

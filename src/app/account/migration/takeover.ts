@@ -1,18 +1,18 @@
 import { Injectable, inject } from '@angular/core';
-import { isRefused } from '#platform/documents';
-import { HttpFailure } from '#platform/http';
-import { AuthService } from '#core/auth.service';
-import { carryOutOnce } from '#core/carry-out-once';
-import { meaningOf, mentions, type Meanings } from '#core/failure-text';
-import { FirebaseService } from '#core/firebase.service';
-import { InvitationService } from '#core/invitation.service';
-import { LoggerService } from '#core/logger.service';
-import type { AccountRecord } from '#core/records';
-import type { TextKey } from '#core/translate.service';
-import { TycoFunctions, newestOf } from '#core/tyco-functions';
-import { UtilsService } from '#core/utils.service';
-import { VendorModals } from '#core/vendor-modals';
-import { VendorSignIn } from '#core/vendor-sign-in.service';
+import { isRefused } from '#platform/network/documents';
+import { HttpFailure } from '#platform/network/http';
+import { AuthService } from '#core/accounts/auth.service';
+import { VendorSignIn } from '#core/accounts/vendor-sign-in.service';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { InvitationService } from '#core/homes/invitation.service';
+import { TycoFunctions, newestOf } from '#core/homes/tyco-functions';
+import { FirebaseService } from '#core/records/firebase.service';
+import type { AccountRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { VendorModals } from '#core/signed-in/vendor-modals';
+import { meaningOf, mentions, type Meanings } from '#core/texts/failure-text';
+import type { TextKey } from '#core/texts/translate.service';
+import { UtilsService } from '#core/texts/utils.service';
 import { customerOf, ownerEntry, statisticsOf, systemName, systemOf, type OlderAccount, type OlderSystem, type Owner, type Place } from './records.ts';
 
 /** Which user codes a panel has after its takeover broke off: none, only the new one, or nobody knows. */

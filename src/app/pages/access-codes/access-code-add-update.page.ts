@@ -1,14 +1,14 @@
 import { Component, inject, input, type OnInit } from '@angular/core';
 import { FormGroup, ReactiveFormsModule, Validators, type AbstractControl, type ValidationErrors } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
-import { LoggerService } from '#core/logger.service';
-import { ownModal } from '#core/modals';
-import { requiredText } from '#core/required-text';
-import { TranslatePipe } from '#core/translate.pipe';
-import { ValidationPatterns } from '#core/validation-patterns';
-import { CodeFieldDirective } from '#ui/code-field.directive';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
-import { NameFieldDirective } from '#ui/name-field.directive';
+import { LoggerService } from '#core/screen/logger.service';
+import { ownModal } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { CodeFieldDirective } from '#ui/fields/code-field.directive';
+import { NameFieldDirective } from '#ui/fields/name-field.directive';
+import { requiredText } from '#ui/fields/required-text';
+import { ValidationPatterns } from '#ui/fields/validation-patterns';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import { isTaken, type AccessCodes } from './access-codes.service.ts';
 
 /** A new access code. It answers true when there is one. */

@@ -1,15 +1,15 @@
 import { Injectable, inject } from '@angular/core';
-import { carryOutOnce } from '#core/carry-out-once';
-import { mentions } from '#core/failure-text';
-import { valueOf } from '#core/load';
-import { LoggerService } from '#core/logger.service';
-import { makeOnce } from '#core/make-once';
-import { UtilsService } from '#core/utils.service';
-import { accessCodeRecord } from '#panel/hub-changes';
-import { AjaxAccessCode, AjaxGroups } from '#panel/hub-records';
-import { loadOfHub } from '#panel/load-of-hub';
-import { OpenHub } from '#panel/open-hub';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { makeOnce } from '#core/changing/make-once';
+import { valueOf } from '#core/reading/load';
+import { LoggerService } from '#core/screen/logger.service';
+import { mentions } from '#core/texts/failure-text';
+import { UtilsService } from '#core/texts/utils.service';
 import { tail } from '#sdk/address';
+import { accessCodeRecord } from '#panel/hub/hub-changes';
+import { AjaxAccessCode, AjaxGroups } from '#panel/hub/hub-records';
+import { loadOfHub } from '#panel/hub/load-of-hub';
+import { OpenHub } from '#panel/hub/open-hub';
 import { freeNumber } from './free-number.ts';
 
 /** Somebody else has this code, or the same person has it for another purpose. */

@@ -1,13 +1,13 @@
 import { Injectable, inject } from '@angular/core';
-import { carryOutOnce } from '#core/carry-out-once';
-import { leavesDoubt } from '#core/failure-text';
-import { LoggerService } from '#core/logger.service';
-import { oneAtATime } from '#core/one-at-a-time';
-import { Overlays } from '#core/overlays';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { ValidationPatterns } from '#core/validation-patterns';
-import { OpenHub } from '#panel/open-hub';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { oneAtATime } from '#core/changing/one-at-a-time';
+import { LoggerService } from '#core/screen/logger.service';
+import { Overlays } from '#core/screen/overlays';
+import { leavesDoubt } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import { ValidationPatterns } from '#ui/fields/validation-patterns';
+import { OpenHub } from '#panel/hub/open-hub';
 import { isTaken } from './access-codes.service.ts';
 
 interface Typed {

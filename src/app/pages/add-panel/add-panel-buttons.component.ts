@@ -1,8 +1,8 @@
 import { Component, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { Navigation } from '#core/navigation';
-import { TranslatePipe } from '#core/translate.pipe';
-import { BusyButtonComponent } from '#ui/busy-button.component';
+import { Navigation } from '#core/screen/navigation';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { BusyButtonComponent } from '#ui/controls/busy-button.component';
 
 /** End each form for a new panel: the first sends it, the other one leads back to the ways to add a panel. */
 @Component({

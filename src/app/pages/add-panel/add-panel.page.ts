@@ -6,9 +6,9 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { Store } from '#platform/store';
-import { Navigation } from '#core/navigation';
-import { TranslatePipe } from '#core/translate.pipe';
-import { TitleFrameComponent } from '#ui/title-frame.component';
+import { Navigation } from '#core/screen/navigation';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { TitleFrameComponent } from '#ui/frames/title-frame.component';
 
 /** How to get a system into the own list: as a Crow panel, or by an invitation to a system of any vendor. */
 @Component({

@@ -1,13 +1,13 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
-import type { HttpFailure } from '#platform/http';
+import type { HttpFailure } from '#platform/network/http';
 import { Store } from '#platform/store';
-import { carryOutOnce } from '#core/carry-out-once';
-import { renewBinding } from '#core/crow-binding';
-import { failureText, isOffline } from '#core/failure-text';
-import { LoggerService } from '#core/logger.service';
-import { Navigation } from '#core/navigation';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { renewBinding } from '#core/homes/crow-binding';
+import { LoggerService } from '#core/screen/logger.service';
+import { Navigation } from '#core/screen/navigation';
+import { failureText, isOffline } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
 import { SdkService } from '#sdk/sdk.service';
 import type { CrowPanelForm } from './crow-panel-fields.component.ts';
 

@@ -1,12 +1,12 @@
 import { Component, input } from '@angular/core';
 import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
-import { requiredText } from '#core/required-text';
-import { TranslatePipe } from '#core/translate.pipe';
-import { ValidationPatterns } from '#core/validation-patterns';
-import { NameFieldDirective } from '#ui/name-field.directive';
-import { PasswordFieldComponent } from '#ui/password-field.component';
-import { SerialFieldDirective } from '#ui/serial-field.directive';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { NameFieldDirective } from '#ui/fields/name-field.directive';
+import { PasswordFieldComponent } from '#ui/fields/password-field.component';
+import { requiredText } from '#ui/fields/required-text';
+import { SerialFieldDirective } from '#ui/fields/serial-field.directive';
+import { ValidationPatterns } from '#ui/fields/validation-patterns';
 import { MacSeparatorDirective } from './mac-separator.directive.ts';
 
 const required = (pattern = /\S/) => requiredText(Validators.pattern(pattern));

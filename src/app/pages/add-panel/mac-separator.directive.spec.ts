@@ -1,6 +1,6 @@
 import { Component } from '@angular/core';
+import { Device } from '#platform/phone/device';
 import { enterPage } from '#testing/page';
-import { Device } from '#platform/device';
 import { MacSeparatorDirective } from './mac-separator.directive.ts';
 
 @Component({ template: '<input macSeparator />', imports: [MacSeparatorDirective] })

@@ -1,5 +1,5 @@
 import { Directive, inject } from '@angular/core';
-import { Device } from '#platform/device';
+import { Device } from '#platform/phone/device';
 
 /** Of a MAC with its colons. */
 const LONGEST = 17;

@@ -1,8 +1,8 @@
-import { click, enterPage, settle, told } from '#testing/page';
-import { Modals } from '#core/modals';
-import { SessionService } from '#core/session.service';
-import { HttpFailure } from '#platform/http';
+import { HttpFailure } from '#platform/network/http';
+import { SessionService } from '#core/accounts/session.service';
+import { Modals } from '#core/screen/modals';
 import { SdkService } from '#sdk/sdk.service';
+import { click, enterPage, settle, told } from '#testing/page';
 import { AlarmsPage } from './alarms.page.ts';
 
 const sdk = {

@@ -1,8 +1,8 @@
-import { readerOf } from '#core/collections';
+import { readerOf } from '#core/records/collections';
 import { actionsOn, draftOf, happening, newRule, schedule, statesOf, timeWindow, writeRule, type RuleDraft } from './draft.ts';
 import { ELEMENT_SOURCES, offeredBy, type ElementSource, type Part, type Use } from './element-sources.ts';
-import { RuleBuilderService } from './rule-builder.service.ts';
 import type { AutomationCatalogRecord, Element, Status } from './rule.ts';
+import { RuleBuilderService } from './rule-builder.service.ts';
 
 const FRIDAY = new Date('2024-05-03T06:00:00Z'); // 08:00 in Oslo
 const OSLO = { latitude: 59.91, longitude: 10.75, timezone: 'Europe/Oslo' };

@@ -2,7 +2,7 @@ import { Component, ElementRef, afterRenderEffect, computed, inject, input, link
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonChip } from '@ionic/angular/ion-chip';
-import { TranslatePipe } from '#core/translate.pipe';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import { actionsOn, happening, statesOf, type RuleDraft } from './draft.ts';
 import type { Use } from './element-sources.ts';
 import type { AutomationCatalogRecord, Element, Status } from './rule.ts';

@@ -1,6 +1,6 @@
 import { DateTime } from 'luxon';
-import type { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
+import type { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
 import type { RuleDraft } from './draft.ts';
 import { clock, isElsewhere } from './home-time.ts';
 import { sunModeOf } from './next-run.ts';

@@ -1,6 +1,6 @@
 import { IANAZone } from 'luxon';
 import * as z from 'zod/mini';
-import { text } from '#core/list-of';
+import { text } from '#core/records/list-of';
 
 // The documents that the home's rules engine reads: each name and each fixed word in them binds.
 

@@ -1,9 +1,9 @@
 import { Component, computed, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { DateTime } from 'luxon';
-import { TranslatePipe } from '#core/translate.pipe';
-import { DaysComponent } from '#ui/days.component';
-import { TimeButtonComponent } from '#ui/time-button.component';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { DaysComponent } from '#ui/fields/days.component';
+import { TimeButtonComponent } from '#ui/fields/time-button.component';
 import { schedule, type RuleDraft } from './draft.ts';
 import type { Place } from './home-elements.ts';
 import { atHome, clock, isElsewhere } from './home-time.ts';

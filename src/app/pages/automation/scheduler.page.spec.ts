@@ -1,10 +1,10 @@
 import type { Provider } from '@angular/core';
-import { AccountService } from '#core/account.service';
-import { Gathered } from '#core/load';
-import { Outputs } from '#panel/outputs';
-import { Documents } from '#platform/documents';
-import { HttpFailure } from '#platform/http-request';
+import { Documents } from '#platform/network/documents';
+import { HttpFailure } from '#platform/network/http-request';
 import { Store } from '#platform/store';
+import { AccountService } from '#core/accounts/account.service';
+import { Gathered } from '#core/reading/load';
+import { Outputs } from '#panel/outputs';
 import { click, enterPage, find, settle, told } from '#testing/page';
 import { newRule } from './draft.ts';
 import { SchedulerPage } from './scheduler.page.ts';

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
-import { Documents, type Query } from '#platform/documents';
-import { InvitationService } from '#core/invitation.service';
+import { Documents, type Query } from '#platform/network/documents';
+import { InvitationService } from '#core/homes/invitation.service';
 import { triggerOf } from './draft.ts';
 import { scheduled } from './next-run.ts';
 import { AutomationCatalogRecord, isSchedule, type AutomationRuleRecord } from './rule.ts';

@@ -1,8 +1,8 @@
 import { Component, computed, input, signal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '#core/translate.pipe';
-import { DaysComponent } from '#ui/days.component';
-import { TimeButtonComponent } from '#ui/time-button.component';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { DaysComponent } from '#ui/fields/days.component';
+import { TimeButtonComponent } from '#ui/fields/time-button.component';
 import { timeWindow, type RuleDraft } from './draft.ts';
 import type { Place } from './home-elements.ts';
 import { atHome, isElsewhere, shifted } from './home-time.ts';

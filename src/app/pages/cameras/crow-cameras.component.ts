@@ -5,20 +5,20 @@ import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { outsideAddress } from '#platform/local-clouds';
-import { LoggerService } from '#core/logger.service';
-import { Modals } from '#core/modals';
-import { oneAtATime } from '#core/one-at-a-time';
-import { shownTime } from '#core/shown-time';
-import { TranslatePipe } from '#core/translate.pipe';
+import { oneAtATime } from '#core/changing/one-at-a-time';
+import { LoggerService } from '#core/screen/logger.service';
+import { Modals } from '#core/screen/modals';
+import { shownTime } from '#core/texts/shown-time';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { BusyButtonComponent } from '#ui/controls/busy-button.component';
+import { PageFrameComponent } from '#ui/frames/page-frame.component';
+import { DottedPipe } from '#ui/states/dotted.pipe';
+import { EndOfListDirective } from '#ui/states/end-of-list.directive';
+import { LoadFailedComponent } from '#ui/states/load-failed.component';
+import { LoadedDirective } from '#ui/states/loaded.directive';
 import { CurrentPanel } from '#panel/current-panel';
 import { LostPanelComponent } from '#panel/lost-panel.component';
-import { BusyButtonComponent } from '#ui/busy-button.component';
-import { DottedPipe } from '#ui/dotted.pipe';
-import { LoadFailedComponent } from '#ui/load-failed.component';
-import { LoadedDirective } from '#ui/loaded.directive';
-import { PageFrameComponent } from '#ui/page-frame.component';
 import { CrowPictures, type Camera, type Picture } from './crow-pictures.ts';
-import { EndOfListDirective } from '#ui/end-of-list.directive';
 
 const ALL = -1;
 /** Pixels that a finger moves to the side to come to the next camera. */
@@ -110,7 +110,7 @@ export class CrowCamerasComponent implements OnInit {
     if (this.hasSwiped) return;
     const panel = await this.current.read();
     if (panel.type !== 'crow') return;
-    const { PictureViewPage } = await import('#ui/picture-view.page');
+    const { PictureViewPage } = await import('#ui/pictures/picture-view.page');
     const inputs = { pictures, pictureIndex, token: panel.crow.token, mac: panel.id };
     if ((await this.modals.open(PictureViewPage, inputs, { cssClass: 'picture-view-modal' })) === 'CHANGED') await this.reload();
   }

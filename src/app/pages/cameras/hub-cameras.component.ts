@@ -1,12 +1,12 @@
 import { Component, inject, type OnInit } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import * as z from 'zod/mini';
-import { load } from '#core/load';
-import { CurrentPanel } from '#panel/current-panel';
-import { OpenHub } from '#panel/open-hub';
+import { load } from '#core/reading/load';
 import { tail } from '#sdk/address';
-import { LoadedDirective } from '#ui/loaded.directive';
-import { PageFrameComponent } from '#ui/page-frame.component';
+import { PageFrameComponent } from '#ui/frames/page-frame.component';
+import { LoadedDirective } from '#ui/states/loaded.directive';
+import { CurrentPanel } from '#panel/current-panel';
+import { OpenHub } from '#panel/hub/open-hub';
 
 /** Tells whether a hub has cameras of its own. Its detectors' photos stand among the events. */
 @Component({

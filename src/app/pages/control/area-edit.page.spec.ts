@@ -1,6 +1,6 @@
-import { enterPage, find, inModal, settle, told, type } from '#testing/page';
-import { HttpFailure } from '#platform/http';
+import { HttpFailure } from '#platform/network/http';
 import { SdkService } from '#sdk/sdk.service';
+import { enterPage, find, inModal, settle, told, type } from '#testing/page';
 import { AreaEditPage } from './area-edit.page.ts';
 
 interface Settings {

@@ -1,5 +1,5 @@
-import type { TextKey } from '#core/translate.service';
-import type { IconName } from '#ui/icons';
+import type { TextKey } from '#core/texts/translate.service';
+import type { IconName } from '#ui/pictures/icons';
 
 /** "stay" is also a hub's night mode. */
 export type ArmState = 'armed' | 'stay' | 'disarmed' | 'panic';

@@ -1,6 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { Store } from '#platform/store';
-import { LoggerService } from '#core/logger.service';
+import { LoggerService } from '#core/screen/logger.service';
 import { DashboardCard } from './control-context.ts';
 
 /** How long the done bar shows that it works. */

@@ -1,15 +1,15 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { Router } from '@angular/router';
-import { CrowBinding } from '#core/crow-binding';
-import { mentions } from '#core/failure-text';
-import { FcmNotificationService } from '#core/fcm-notification.service';
-import { Homes } from '#core/homes';
-import { LoggerService } from '#core/logger.service';
-import { Navigation } from '#core/navigation';
-import { Overlays } from '#core/overlays';
-import { panelPath } from '#core/panel-key';
-import { SessionService, type OpenPanel } from '#core/session.service';
-import { TranslatePipe } from '#core/translate.pipe';
+import { panelPath } from '#core/accounts/panel-key';
+import { SessionService, type OpenPanel } from '#core/accounts/session.service';
+import { CrowBinding } from '#core/homes/crow-binding';
+import { Homes } from '#core/homes/homes';
+import { FcmNotificationService } from '#core/push/fcm-notification.service';
+import { LoggerService } from '#core/screen/logger.service';
+import { Navigation } from '#core/screen/navigation';
+import { Overlays } from '#core/screen/overlays';
+import { mentions } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
 import { ControlContext } from './control-context.ts';
 

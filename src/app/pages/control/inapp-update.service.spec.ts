@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
+import { AppUpdate } from '#platform/phone/app-update';
+import { Device } from '#platform/phone/device';
+import { AppLog } from '#core/records/app-log';
 import { frame, settle, told } from '#testing/page';
-import { AppUpdate } from '#platform/app-update';
-import { Device } from '#platform/device';
-import { AppLog } from '#core/app-log';
 import { InappUpdateService } from './inapp-update.service.ts';
 
 const about = { current: '7', update: '8' };

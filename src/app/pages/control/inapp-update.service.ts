@@ -1,12 +1,12 @@
 import { Injectable, inject } from '@angular/core';
-import { AppUpdate } from '#platform/app-update';
-import { CameraPhone } from '#platform/camera-phone';
-import { Device } from '#platform/device';
-import { Positions } from '#platform/positions';
-import { AppLog } from '#core/app-log';
-import { Freshness } from '#core/freshness';
-import { LoggerService } from '#core/logger.service';
-import { Overlays } from '#core/overlays';
+import { AppUpdate } from '#platform/phone/app-update';
+import { CameraPhone } from '#platform/phone/camera-phone';
+import { Device } from '#platform/phone/device';
+import { Positions } from '#platform/phone/positions';
+import { Freshness } from '#core/reading/freshness';
+import { AppLog } from '#core/records/app-log';
+import { LoggerService } from '#core/screen/logger.service';
+import { Overlays } from '#core/screen/overlays';
 
 /** Offers people newer versions of the app, where the phone's store can. */
 @Injectable({ providedIn: 'root' })

@@ -1,4 +1,4 @@
-import type { TextKey } from '#core/translate.service';
+import type { TextKey } from '#core/texts/translate.service';
 import type { ArmState } from './arm-state.ts';
 
 /** What can be armed by itself: an area, a partition, a group, or a whole hub. */

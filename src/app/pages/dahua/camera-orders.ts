@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { LoggerService } from '#core/logger.service';
+import { LoggerService } from '#core/screen/logger.service';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import type { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';
 

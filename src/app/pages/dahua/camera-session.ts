@@ -1,8 +1,8 @@
 import { Injectable, inject } from '@angular/core';
-import { CameraPhone } from '#platform/camera-phone';
+import { CameraPhone } from '#platform/phone/camera-phone';
 import { Store } from '#platform/store';
-import type { Gathered } from '#core/load';
-import { LoggerService } from '#core/logger.service';
+import type { Gathered } from '#core/reading/load';
+import { LoggerService } from '#core/screen/logger.service';
 import { CurrentPanel } from '#panel/current-panel';
 import type { DahuaDevice } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';

@@ -1,6 +1,6 @@
+import type { TextKey } from '#core/texts/translate.service';
+import type { IconName } from '#ui/pictures/icons';
 import type { DahuaAlarm } from '#panel/dahua/camera-records';
-import type { TextKey } from '#core/translate.service';
-import type { IconName } from '#ui/icons';
 import { platformTime, type DateRange } from './date-range.ts';
 
 /** What the backend noted of a camera: a document of `DahuaEvents`. */

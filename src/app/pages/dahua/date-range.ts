@@ -1,4 +1,4 @@
-import { shownTime } from '#core/shown-time';
+import { shownTime } from '#core/texts/shown-time';
 
 /** Whole days, by the phone's clock. */
 export interface DateRange {

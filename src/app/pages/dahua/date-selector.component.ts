@@ -2,8 +2,8 @@ import { Component, DestroyRef, computed, inject, input, output, signal, type On
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { shownTime } from '#core/shown-time';
-import { TranslatePipe } from '#core/translate.pipe';
+import { shownTime } from '#core/texts/shown-time';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import { moved, reachesToday, untilToday, type DateRange } from './date-range.ts';
 
 const MINUTE = 60_000;

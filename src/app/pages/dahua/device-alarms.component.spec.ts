@@ -1,7 +1,7 @@
-import { click, enterPage, find, settle } from '#testing/page';
-import { FirebaseService } from '#core/firebase.service';
+import { FirebaseService } from '#core/records/firebase.service';
 import { DahuaAlarmMessage } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
+import { click, enterPage, find, settle } from '#testing/page';
 import { platformTime } from './date-range.ts';
 import { DateSelectorComponent } from './date-selector.component.ts';
 import { DeviceAlarmsComponent } from './device-alarms.component.ts';

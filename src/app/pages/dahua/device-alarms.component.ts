@@ -1,10 +1,10 @@
 import { Component, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { ownModal } from '#core/modals';
-import { TranslatePipe } from '#core/translate.pipe';
+import { ownModal } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import type { DahuaDevice } from '#panel/dahua/camera-records';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
 import type { DateRange } from './date-range.ts';
 import { DateSelectorComponent } from './date-selector.component.ts';
 import { DayAlarmsComponent } from './day-alarms.component.ts';

@@ -1,8 +1,8 @@
+import { AccountService } from '#core/accounts/account.service';
+import { SessionService } from '#core/accounts/session.service';
+import { FirebaseService } from '#core/records/firebase.service';
+import type { FcmTokenRecord } from '#core/records/records';
 import { click, enterPage, told } from '#testing/page';
-import { AccountService } from '#core/account.service';
-import { FirebaseService } from '#core/firebase.service';
-import type { FcmTokenRecord } from '#core/records';
-import { SessionService } from '#core/session.service';
 import { DeviceNotificationComponent } from './device-notification.component.ts';
 
 const setting = (mac: string, deviceId: string, ...groups: string[]) => ({ mac, deviceId, groups });

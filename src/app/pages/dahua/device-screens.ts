@@ -1,7 +1,7 @@
-import type { Modals } from '#core/modals';
-import type { TextKey } from '#core/translate.service';
+import type { Modals } from '#core/screen/modals';
+import type { TextKey } from '#core/texts/translate.service';
+import type { IconName } from '#ui/pictures/icons';
 import type { DahuaDevice } from '#panel/dahua/camera-records';
-import type { IconName } from '#ui/icons';
 
 const FULL = { cssClass: 'fullSizeModal' };
 

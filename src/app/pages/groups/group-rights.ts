@@ -1,5 +1,5 @@
-import { ARM_AND_DISARM } from '#panel/hub-groups';
-import type { AjaxHubUser } from '#panel/hub-records';
+import { ARM_AND_DISARM } from '#panel/hub/hub-groups';
+import type { AjaxHubUser } from '#panel/hub/hub-records';
 
 /** Some people have an entry for a group that allows nothing. */
 export const mayOperate = ({ groupsPermissions }: AjaxHubUser, group: string): boolean =>

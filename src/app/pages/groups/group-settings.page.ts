@@ -4,10 +4,10 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
-import { ownModal } from '#core/modals';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { AjaxGroup } from '#panel/hub-records';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { ownModal } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import type { AjaxGroup } from '#panel/hub/hub-records';
 import { GroupDevicesComponent } from './group-devices.component.ts';
 import { GroupUsersComponent } from './group-users.component.ts';
 

@@ -1,18 +1,18 @@
 import { Component, inject, input, type OnInit } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonItem } from '@ionic/angular/ion-item';
-import { part } from '#core/load';
-import { LoggerService } from '#core/logger.service';
-import { TranslatePipe } from '#core/translate.pipe';
-import { userRecord } from '#panel/hub-changes';
-import type { AjaxGroup } from '#panel/hub-records';
-import { HubUserComponent } from '#panel/hub-user.component';
-import { loadOfHub } from '#panel/load-of-hub';
-import { OpenHub } from '#panel/open-hub';
-import { usersByRole } from '#panel/users-by-role';
-import { FaceComponent } from '#ui/face.component';
-import { LoadedDirective } from '#ui/loaded.directive';
-import { SwitchComponent } from '#ui/switch.component';
+import { part } from '#core/reading/load';
+import { LoggerService } from '#core/screen/logger.service';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { SwitchComponent } from '#ui/controls/switch.component';
+import { FaceComponent } from '#ui/pictures/face.component';
+import { LoadedDirective } from '#ui/states/loaded.directive';
+import { userRecord } from '#panel/hub/hub-changes';
+import type { AjaxGroup } from '#panel/hub/hub-records';
+import { HubUserComponent } from '#panel/hub/hub-user.component';
+import { loadOfHub } from '#panel/hub/load-of-hub';
+import { OpenHub } from '#panel/hub/open-hub';
+import { usersByRole } from '#panel/hub/users-by-role';
 import { mayOperate, withGroupRight } from './group-rights.ts';
 
 /** Who may arm and disarm a group. */

@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
-import { Connection } from '#platform/connection';
-import { HttpFailure } from '#platform/http';
+import { Connection } from '#platform/network/connection';
+import { HttpFailure } from '#platform/network/http';
 import { Store } from '#platform/store';
-import { SessionService } from '#core/session.service';
+import { SessionService } from '#core/accounts/session.service';
 import { frame } from '#testing/page';
 import { AssistanceService } from './assistance.service.ts';
 import { FirebaseChatService } from './chat.service.ts';

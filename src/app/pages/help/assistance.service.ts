@@ -1,17 +1,17 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter, fromEvent, type Subscription } from 'rxjs';
-import { isRefused } from '#platform/documents';
+import { isRefused } from '#platform/network/documents';
 import { Store } from '#platform/store';
-import { LoggerService } from '#core/logger.service';
-import { SessionService } from '#core/session.service';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
+import { SessionService } from '#core/accounts/session.service';
+import { Tries } from '#core/changing/tries';
+import { LoggerService } from '#core/screen/logger.service';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
 import { FirebaseChatService } from './chat.service.ts';
 import { GeolocationService } from './geolocation.service.ts';
 import type { AssistanceSessionRecord, ChatMessageRecord, ChatMessageType, Member } from './help-records.ts';
 import { Outbox } from './outbox.ts';
-import { Tries } from '#core/tries';
 
 /** "asked": the backend doesn't have it yet. "out": the group sees it. "ending": the backend doesn't know of the end yet. */
 export interface OwnCall {

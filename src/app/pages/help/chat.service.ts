@@ -1,9 +1,9 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { map, type Observable } from 'rxjs';
-import { BackgroundDocuments } from '#platform/background-documents';
-import { Connection } from '#platform/connection';
-import { Documents, type Answer } from '#platform/documents';
-import { LoggerService } from '#core/logger.service';
+import { BackgroundDocuments } from '#platform/network/background-documents';
+import { Connection } from '#platform/network/connection';
+import { Documents, type Answer } from '#platform/network/documents';
+import { LoggerService } from '#core/screen/logger.service';
 import {
   staticPredefinedMessages,
   type AssistanceSessionRecord,

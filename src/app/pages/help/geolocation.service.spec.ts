@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
-import { BackgroundDocuments } from '#platform/background-documents';
-import { Connection } from '#platform/connection';
-import { Positions, type Fix } from '#platform/positions';
+import { BackgroundDocuments } from '#platform/network/background-documents';
+import { Connection } from '#platform/network/connection';
+import { Positions, type Fix } from '#platform/phone/positions';
 import { frame } from '#testing/page';
 import { GeolocationService } from './geolocation.service.ts';
 

@@ -1,10 +1,10 @@
 import { Injectable, inject, signal } from '@angular/core';
-import { BackgroundDocuments } from '#platform/background-documents';
-import { Connection } from '#platform/connection';
-import { Positions, type Fix, type PositionFailure } from '#platform/positions';
-import { LoggerService } from '#core/logger.service';
-import { SessionService } from '#core/session.service';
-import { TranslatePipe } from '#core/translate.pipe';
+import { BackgroundDocuments } from '#platform/network/background-documents';
+import { Connection } from '#platform/network/connection';
+import { Positions, type Fix, type PositionFailure } from '#platform/phone/positions';
+import { SessionService } from '#core/accounts/session.service';
+import { LoggerService } from '#core/screen/logger.service';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { LocationRecord } from './help-records.ts';
 
 /** Where this phone is, at its own time. */

@@ -7,12 +7,12 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
-import { Device } from '#platform/device';
-import { live } from '#core/live';
-import { isUnknown, valueOf } from '#core/load';
-import { LoggerService } from '#core/logger.service';
-import { oneAtATime } from '#core/one-at-a-time';
-import { TranslatePipe } from '#core/translate.pipe';
+import { Device } from '#platform/phone/device';
+import { oneAtATime } from '#core/changing/one-at-a-time';
+import { live } from '#core/reading/live';
+import { isUnknown, valueOf } from '#core/reading/load';
+import { LoggerService } from '#core/screen/logger.service';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import { AssistanceService } from './assistance.service.ts';
 import { ChatComponent } from './chat.component.ts';
 import { FirebaseChatService } from './chat.service.ts';
@@ -116,7 +116,7 @@ export class GroupComponent implements OnInit {
 
   /** Whatever goes on here by then has to end with it. */
   private async prepareLogout(): Promise<void> {
-    const { CallsForHelp } = await import('#core/calls-for-help');
+    const { CallsForHelp } = await import('#core/signed-in/calls-for-help');
     await this.injector.get(CallsForHelp).load();
   }
 

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Subject } from 'rxjs';
+import type { Answer } from '#platform/network/documents';
 import { Store } from '#platform/store';
-import type { Answer } from '#platform/documents';
 import { CurrentPanel } from '#panel/current-panel';
 import { frame } from '#testing/page';
 import { FirebaseChatService } from './chat.service.ts';

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
-import { isRefused } from '#platform/documents';
+import { isRefused } from '#platform/network/documents';
 import { Store } from '#platform/store';
-import { Tries } from '#core/tries';
+import { Tries } from '#core/changing/tries';
 import { FirebaseChatService } from './chat.service.ts';
 import type { AssistanceSessionRecord } from './help-records.ts';
 import { MemberService } from './member.service.ts';

@@ -1,11 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 import { Store } from '#platform/store';
-import { EncryptionService } from '#core/encryption.service';
-import { LoggerService } from '#core/logger.service';
-import { Navigation } from '#core/navigation';
-import { panelPath } from '#core/panel-key';
-import { ScanService } from '#core/scan.service';
-import { TranslatePipe } from '#core/translate.pipe';
+import { EncryptionService } from '#core/accounts/encryption.service';
+import { panelPath } from '#core/accounts/panel-key';
+import { LoggerService } from '#core/screen/logger.service';
+import { Navigation } from '#core/screen/navigation';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { ScanService } from '#ui/fields/scan.service';
 import { FirebaseChatService } from './chat.service.ts';
 import type { ChatRoomRecord, Member } from './help-records.ts';
 import { Helping } from './helping.ts';

@@ -1,11 +1,11 @@
 import { Component, DestroyRef, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { Connection } from '#platform/connection';
-import { live } from '#core/live';
-import { valueOf } from '#core/load';
-import { shownTime } from '#core/shown-time';
-import { TranslatePipe } from '#core/translate.pipe';
+import { Connection } from '#platform/network/connection';
+import { live } from '#core/reading/live';
+import { valueOf } from '#core/reading/load';
+import { shownTime } from '#core/texts/shown-time';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import { MapComponent as AreaMapComponent, type MapPerson } from '#ui/map/map.component';
 import { FirebaseChatService } from './chat.service.ts';
 import { GeolocationService, type OwnPosition } from './geolocation.service.ts';

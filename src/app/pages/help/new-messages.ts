@@ -1,7 +1,7 @@
 import { Injectable, inject, signal } from '@angular/core';
-import { LoggerService } from '#core/logger.service';
-import { SessionService } from '#core/session.service';
-import { TranslatePipe } from '#core/translate.pipe';
+import { SessionService } from '#core/accounts/session.service';
+import { LoggerService } from '#core/screen/logger.service';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import { FirebaseChatService } from './chat.service.ts';
 import type { ChatMessageRecord, Member } from './help-records.ts';
 import { namesIn } from './names.ts';

@@ -1,14 +1,14 @@
 import { DestroyRef, Injectable, inject, signal } from '@angular/core';
+import type { PositionFailure } from '#platform/phone/positions';
 import { Store } from '#platform/store';
-import type { PositionFailure } from '#platform/positions';
-import { LoggerService } from '#core/logger.service';
-import { SessionService } from '#core/session.service';
-import { TranslatePipe } from '#core/translate.pipe';
+import { SessionService } from '#core/accounts/session.service';
+import { Tries } from '#core/changing/tries';
+import { LoggerService } from '#core/screen/logger.service';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import { FirebaseChatService } from './chat.service.ts';
 import { GeolocationService } from './geolocation.service.ts';
 import type { ChatMessageRecord } from './help-records.ts';
 import { pictureOf } from './place-picture.ts';
-import { Tries } from '#core/tries';
 
 /** "late": people must know that it isn't sent. "sent": the backend has it, and the lists will show it in a moment. */
 export interface Unsent {

@@ -1,10 +1,10 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { shownTime } from '#core/shown-time';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { BusyButtonComponent } from '#ui/busy-button.component';
+import { shownTime } from '#core/texts/shown-time';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import { BusyButtonComponent } from '#ui/controls/busy-button.component';
 import { AssistanceService } from './assistance.service.ts';
 import { GeolocationService } from './geolocation.service.ts';
 import type { ChatRoomRecord } from './help-records.ts';

@@ -1,6 +1,6 @@
 import { outsideAddress } from '#platform/local-clouds';
 import { SETTINGS } from '#platform/settings';
-import { within } from '#core/within';
+import { within } from '#core/changing/within';
 import type { OwnPosition } from './geolocation.service.ts';
 
 /** Milliseconds. */

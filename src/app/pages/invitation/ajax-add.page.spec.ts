@@ -1,10 +1,10 @@
-import { click, enterPage, find, inModal, settle, told, type } from '#testing/page';
-import { HttpFailure } from '#platform/http';
-import { Scanner } from '#platform/scanner';
-import { AuthService } from '#core/auth.service';
-import { Navigation } from '#core/navigation';
-import { emptyAccount } from '#core/records';
+import { HttpFailure } from '#platform/network/http';
+import { Scanner } from '#platform/phone/scanner';
+import { AuthService } from '#core/accounts/auth.service';
+import { emptyAccount } from '#core/records/records';
+import { Navigation } from '#core/screen/navigation';
 import { SdkService } from '#sdk/sdk.service';
+import { click, enterPage, find, inModal, settle, told, type } from '#testing/page';
 import { AjaxAddPage } from './ajax-add.page.ts';
 
 const ANNA = { ...emptyAccount(), uid: 'anna', email: 'anna@example.com', ajaxPassword: 'digest-of-anna' };

@@ -5,23 +5,23 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { carryOutOnce } from '#core/carry-out-once';
-import { reasonOf } from '#core/failure-text';
-import { LoggerService } from '#core/logger.service';
-import { ownModal } from '#core/modals';
-import { oneAtATime } from '#core/one-at-a-time';
-import type { AccountRecord, SystemRecord } from '#core/records';
-import { requiredText } from '#core/required-text';
-import { ScanService } from '#core/scan.service';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { isUnknownHub } from '#core/vendor-tokens';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { isUnknownHub } from '#core/accounts/vendor-tokens';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { oneAtATime } from '#core/changing/one-at-a-time';
+import type { AccountRecord, SystemRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { ownModal } from '#core/screen/modals';
+import { reasonOf } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
 import { SdkService } from '#sdk/sdk.service';
-import { BusyButtonComponent } from '#ui/busy-button.component';
-import { LoadFailedComponent } from '#ui/load-failed.component';
-import { NameFieldDirective } from '#ui/name-field.directive';
-import { SerialFieldDirective } from '#ui/serial-field.directive';
+import { BusyButtonComponent } from '#ui/controls/busy-button.component';
+import { NameFieldDirective } from '#ui/fields/name-field.directive';
+import { requiredText } from '#ui/fields/required-text';
+import { ScanService } from '#ui/fields/scan.service';
+import { SerialFieldDirective } from '#ui/fields/serial-field.directive';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import { LoadFailedComponent } from '#ui/states/load-failed.component';
 import { HubOwner } from './hub-owner.ts';
 
 /** `HUB`: it is in the user's account. `NO_HUB`: its owner has to register it first. `CLOSED`: the user wasn't let in. */
@@ -33,7 +33,7 @@ const filled = () => requiredText(Validators.pattern(/\S/));
 @Component({
   selector: 'app-ajax-add',
   templateUrl: './ajax-add.page.html',
-  styleUrl: '../../ui/form-modal.css',
+  styleUrl: '../../ui/frames/form-modal.css',
   imports: [
     BusyButtonComponent,
     IonButton,

@@ -1,8 +1,8 @@
 import { Injectable, inject } from '@angular/core';
 import { Store } from '#platform/store';
-import type { AccountRecord } from '#core/records';
-import { VendorModals } from '#core/vendor-modals';
-import { VendorSignIn } from '#core/vendor-sign-in.service';
+import { VendorSignIn } from '#core/accounts/vendor-sign-in.service';
+import type { AccountRecord } from '#core/records/records';
+import { VendorModals } from '#core/signed-in/vendor-modals';
 import { JoinDialogs } from './join-dialogs.ts';
 import type { Invited, Prepared, VendorJoining } from './vendor-joining.ts';
 

@@ -1,13 +1,13 @@
-import { click, enterPage, find, settle, told, type } from '#testing/page';
-import { BackendAuth } from '#platform/backend-auth';
-import { Documents, type Query } from '#platform/documents';
-import { Http, HttpFailure } from '#platform/http';
-import { Scanner } from '#platform/scanner';
-import { Navigation } from '#core/navigation';
-import { emptyAccount, type InvitationRecord, type SystemRecord } from '#core/records';
-import { VendorModals } from '#core/vendor-modals';
-import { VendorSignIn } from '#core/vendor-sign-in.service';
+import { BackendAuth } from '#platform/network/backend-auth';
+import { Documents, type Query } from '#platform/network/documents';
+import { Http, HttpFailure } from '#platform/network/http';
+import { Scanner } from '#platform/phone/scanner';
+import { VendorSignIn } from '#core/accounts/vendor-sign-in.service';
+import { emptyAccount, type InvitationRecord, type SystemRecord } from '#core/records/records';
+import { Navigation } from '#core/screen/navigation';
+import { VendorModals } from '#core/signed-in/vendor-modals';
 import { SdkService } from '#sdk/sdk.service';
+import { click, enterPage, find, settle, told, type } from '#testing/page';
 import { InvitationPage } from './invitation.page.ts';
 
 const KARI = { ...emptyAccount(), uid: 'kari', email: 'kari@example.com', firstname: 'Kari', lastname: 'Lund', firebasePassword: 'same' };

@@ -1,10 +1,10 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
-import { LoggerService } from '#core/logger.service';
-import { Modals } from '#core/modals';
-import { Overlays } from '#core/overlays';
-import type { AccountRecord, SystemRecord } from '#core/records';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { SignedIn } from '#core/vendor-sign-in.service';
+import type { SignedIn } from '#core/accounts/vendor-sign-in.service';
+import type { AccountRecord, SystemRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { Modals } from '#core/screen/modals';
+import { Overlays } from '#core/screen/overlays';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import { AjaxAddPage } from './ajax-add.page.ts';
 import { PanelNamePage } from './panel-name.page.ts';
 

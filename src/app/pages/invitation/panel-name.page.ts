@@ -2,11 +2,11 @@ import { Component } from '@angular/core';
 import { FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
-import { ownModal } from '#core/modals';
-import { requiredText } from '#core/required-text';
-import { TranslatePipe } from '#core/translate.pipe';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
-import { NameFieldDirective } from '#ui/name-field.directive';
+import { ownModal } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { NameFieldDirective } from '#ui/fields/name-field.directive';
+import { requiredText } from '#ui/fields/required-text';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 
 /** Asks under which name the user wants to see a panel, and answers with it. */
 @Component({

@@ -1,5 +1,5 @@
-import type { AccountRecord, InvitationRecord, SystemRecord, SystemUserEntry } from '#core/records';
-import type { TextKey } from '#core/translate.service';
+import type { AccountRecord, InvitationRecord, SystemRecord, SystemUserEntry } from '#core/records/records';
+import type { TextKey } from '#core/texts/translate.service';
 
 /** What an open invitation of the signed-in user is about. */
 export interface Invited {

@@ -1,11 +1,11 @@
 import { Component, DestroyRef, computed, inject, input, signal, type OnInit } from '@angular/core';
 import { pause } from '#platform/pause';
-import { LoggerService } from '#core/logger.service';
-import { ownModal } from '#core/modals';
-import { Overlays } from '#core/overlays';
-import { TranslatePipe } from '#core/translate.pipe';
-import { OpenHub } from '#panel/open-hub';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { LoggerService } from '#core/screen/logger.service';
+import { ownModal } from '#core/screen/modals';
+import { Overlays } from '#core/screen/overlays';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import { OpenHub } from '#panel/hub/open-hub';
 import type { CardOperation } from './card-operation.ts';
 import { CardStepComponent, isCard } from './card-step.component.ts';
 

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
+import { HttpFailure } from '#platform/network/http-request';
+import { OpenHub } from '#panel/hub/open-hub';
 import { frame, told } from '#testing/page';
-import { HttpFailure } from '#platform/http-request';
-import { OpenHub } from '#panel/open-hub';
 import { CardOperation, type Result } from './card-operation.ts';
 
 const waitsFor = (awaitingUserAction: string) => ({ status: 'IN_PROGRESS', awaitingUserAction });

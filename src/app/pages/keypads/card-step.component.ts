@@ -1,10 +1,10 @@
 import { Component, computed, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { DevicePictureComponent } from '#ui/device-picture.component';
-import { hubPicture } from '#ui/device-pictures';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import { DevicePictureComponent } from '#ui/pictures/device-picture.component';
+import { hubPicture } from '#ui/pictures/device-pictures';
 import { TIME, type CardOperation } from './card-operation.ts';
 
 /** What the person at the keypad has to do now. */

@@ -1,11 +1,11 @@
 import { Component, inject, signal, viewChild } from '@angular/core';
 import type { ViewWillEnter } from '@ionic/angular/common';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import type { PanelType } from '#core/stored-values';
-import { TranslatePipe } from '#core/translate.pipe';
+import type { PanelType } from '#core/records/stored-values';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { PageFrameComponent } from '#ui/frames/page-frame.component';
 import { CurrentPanel } from '#panel/current-panel';
 import { LostPanelComponent } from '#panel/lost-panel.component';
-import { PageFrameComponent } from '#ui/page-frame.component';
 import { CrowKeypadsComponent } from './crow-keypads.component.ts';
 import { HubKeypadsComponent } from './hub-keypads.component.ts';
 

@@ -1,9 +1,9 @@
 import { Component, computed, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { ownModal } from '#core/modals';
-import { shownTime } from '#core/shown-time';
-import { TranslatePipe } from '#core/translate.pipe';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { ownModal } from '#core/screen/modals';
+import { shownTime } from '#core/texts/shown-time';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import type { Message } from './message.service.ts';
 import { FIXED_SENDER, lookOf } from './severity.ts';
 

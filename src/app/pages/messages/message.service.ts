@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Subject, catchError, combineLatest, defer, finalize, map, merge, of, shareReplay, switchMap, takeUntil, timer, type Observable } from 'rxjs';
 import type * as z from 'zod/mini';
-import { Documents, type Answer } from '#platform/documents';
+import { Documents, type Answer } from '#platform/network/documents';
 import type { MessageRecord as Schema } from './message-schema.ts';
 
 type MessageRecord = z.output<typeof Schema>;

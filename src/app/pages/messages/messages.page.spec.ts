@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { Subject } from 'rxjs';
-import { Documents, type Answer } from '#platform/documents';
+import { Documents, type Answer } from '#platform/network/documents';
 import { Store } from '#platform/store';
 import { appear, click, enterPage, find, inModal, settle } from '#testing/page';
 import { MessageDetailsPage } from './message-details.page.ts';

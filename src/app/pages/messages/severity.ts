@@ -1,4 +1,4 @@
-import type { IconName } from '#ui/icons';
+import type { IconName } from '#ui/pictures/icons';
 import type { Message, Severity } from './message.service.ts';
 
 /** Who wrote a message whose sender isn't known. */

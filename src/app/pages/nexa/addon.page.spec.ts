@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { Http } from '#platform/http';
+import { Http } from '#platform/network/http';
 import { enterPage } from '#testing/page';
 import { AddonPage } from './addon.page.ts';
 import { NexaService } from './nexa.service.ts';

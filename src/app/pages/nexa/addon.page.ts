@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
-import { ownModal } from '#core/modals';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { ownModal } from '#core/screen/modals';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import type { NexaAddon } from './nexa-records.ts';
 
 /** What an add-on of the bridge shows. It writes that itself, so only harmless markup gets in. Nothing opens this page yet. */

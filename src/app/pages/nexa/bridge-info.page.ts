@@ -1,11 +1,11 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { ownModal } from '#core/modals';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
+import { ownModal } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import { MapComponent, type MapMarker } from '#ui/map/map.component';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
 import { bridgeNameOf, type NexaBridge } from './nexa-records.ts';
 
 /** What the cloud tells of a bridge, and where it stands. */

@@ -1,7 +1,7 @@
 import { Component, DestroyRef, computed, inject, input, linkedSignal } from '@angular/core';
 import { IonRange } from '@ionic/angular/ion-range';
-import { TranslatePipe } from '#core/translate.pipe';
-import { savedAtOnce } from '#ui/saved-at-once';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { savedAtOnce } from '#ui/controls/saved-at-once';
 import { colorAt, colorOfWarmth, hueOf } from './colors.ts';
 
 /** Milliseconds after the last key. */

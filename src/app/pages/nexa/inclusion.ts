@@ -1,7 +1,7 @@
 import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { LoggerService } from '#core/logger.service';
-import type { TextKey } from '#core/translate.service';
+import { LoggerService } from '#core/screen/logger.service';
+import type { TextKey } from '#core/texts/translate.service';
 import type { NexaHome } from './nexa-home.ts';
 
 /** Milliseconds in which the bridge has to say that it has begun. */

@@ -1,16 +1,16 @@
 import { Injectable, inject } from '@angular/core';
 import { defer, filter, map, switchMap, takeUntil, type Observable } from 'rxjs';
-import { AccountService } from '#core/account.service';
-import { EncryptionService } from '#core/encryption.service';
-import { FirebaseService } from '#core/firebase.service';
-import { InvitationService } from '#core/invitation.service';
-import { LoggerService } from '#core/logger.service';
-import { Overlays } from '#core/overlays';
-import type { NexaAccount, SystemRecord } from '#core/records';
-import { SessionService } from '#core/session.service';
-import { TranslatePipe } from '#core/translate.pipe';
-import { CurrentPanel } from '#panel/current-panel';
 import { Store } from '#platform/store';
+import { AccountService } from '#core/accounts/account.service';
+import { EncryptionService } from '#core/accounts/encryption.service';
+import { SessionService } from '#core/accounts/session.service';
+import { InvitationService } from '#core/homes/invitation.service';
+import { FirebaseService } from '#core/records/firebase.service';
+import type { NexaAccount, SystemRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { Overlays } from '#core/screen/overlays';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { CurrentPanel } from '#panel/current-panel';
 import type { NexaBridge } from './nexa-records.ts';
 import { NexaService, tokenOf } from './nexa.service.ts';
 

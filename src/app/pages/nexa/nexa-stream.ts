@@ -1,8 +1,8 @@
 import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 import { Subject } from 'rxjs';
-import { SessionService } from '#core/session.service';
-import { EventSockets } from '#platform/event-socket';
+import { EventSockets } from '#platform/network/event-socket';
 import { SETTINGS } from '#platform/settings';
+import { SessionService } from '#core/accounts/session.service';
 
 /** Milliseconds. A phone that wakes up has its connection back by then. */
 const GRACE = 2000;

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
-import { Device } from '#platform/device';
-import { Http, type HttpRequest } from '#platform/http';
+import { Http, type HttpRequest } from '#platform/network/http';
+import { Device } from '#platform/phone/device';
 import { sendRequest } from '#sdk/request';
 import { REQUESTS, type RequestName } from '#sdk/requests';
 import { NexaService } from './nexa.service.ts';

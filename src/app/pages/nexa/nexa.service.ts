@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
-import { Device } from '#platform/device';
-import { Http, HttpFailure } from '#platform/http';
-import { type Gathered } from '#core/load';
-import { listOf } from '#core/list-of';
-import { mentions } from '#core/failure-text';
+import { Http, HttpFailure } from '#platform/network/http';
+import { Device } from '#platform/phone/device';
+import { type Gathered } from '#core/reading/load';
+import { listOf } from '#core/records/list-of';
+import { mentions } from '#core/texts/failure-text';
 import type { Params } from '#sdk/params';
 import { sendRequest } from '#sdk/request';
 import type { RequestName } from '#sdk/requests';

@@ -3,9 +3,9 @@ import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { valueOf } from '#core/load';
-import { TranslatePipe } from '#core/translate.pipe';
-import { NameFieldDirective } from '#ui/name-field.directive';
+import { valueOf } from '#core/reading/load';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { NameFieldDirective } from '#ui/fields/name-field.directive';
 import type { NexaHome } from './nexa-home.ts';
 import { NO_ROOM } from './rooms.ts';
 

@@ -1,6 +1,6 @@
-import { flag, number } from '#core/list-of';
-import type { TextKey } from '#core/translate.service';
-import type { IconName } from '#ui/icons';
+import { flag, number } from '#core/records/list-of';
+import type { TextKey } from '#core/texts/translate.service';
+import type { IconName } from '#ui/pictures/icons';
 import type { NexaNode } from './nexa-records.ts';
 
 /** How a device is, by what it reported. What it never told is missing, and never reads "off", "0" or "all is well". */

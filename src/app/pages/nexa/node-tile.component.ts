@@ -1,9 +1,9 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { quantity } from '#core/quantity';
-import { shownTime } from '#core/shown-time';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { IconName } from '#ui/icons';
+import { quantity } from '#core/texts/quantity';
+import { shownTime } from '#core/texts/shown-time';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { IconName } from '#ui/pictures/icons';
 import type { NexaNode } from './nexa-records.ts';
 import { flagOf, has, stateOf, type NodeState } from './node-state.ts';
 

@@ -1,7 +1,7 @@
 import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { frame } from '#testing/page';
-import type { Ticks } from '#ui/boxes.component';
+import type { Ticks } from './boxes.component.ts';
 import { chosenTicks } from './chosen-ticks.ts';
 
 it('keeps what was ticked over a new reading, and forgets it when nothing is stored any more', () => {

@@ -1,7 +1,7 @@
 import { DestroyRef, computed, inject, linkedSignal, type Signal, type WritableSignal } from '@angular/core';
-import { changesIn } from '#core/changes';
-import { Unsaved } from '#core/unsaved';
-import type { Ticks } from '#ui/boxes.component';
+import { Unsaved } from '#core/changing/unsaved';
+import { changesIn } from '#core/records/changes';
+import type { Ticks } from './boxes.component.ts';
 
 export interface ChosenTicks {
   readonly ticked: WritableSignal<Ticks>;

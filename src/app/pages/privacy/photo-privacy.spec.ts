@@ -1,10 +1,10 @@
 import { TestBed } from '@angular/core/testing';
-import { frame } from '#testing/page';
-import { AjaxHubUser } from '#panel/hub-records';
-import { OpenHub } from '#panel/open-hub';
 import { Store } from '#platform/store';
 import { tail } from '#sdk/address';
 import { SdkService } from '#sdk/sdk.service';
+import { AjaxHubUser } from '#panel/hub/hub-records';
+import { OpenHub } from '#panel/hub/open-hub';
+import { frame } from '#testing/page';
 import { allowsPhotos, photoFeatures, photoRight, rightAt, withPhotos } from './photo-privacy.ts';
 
 it('who may take photos shows as it was ordered, though the cloud still tells what was before', async () => {

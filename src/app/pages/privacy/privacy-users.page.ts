@@ -3,16 +3,16 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { Modals, ownModal } from '#core/modals';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { AjaxHubUser } from '#panel/hub-records';
-import { HubUserComponent } from '#panel/hub-user.component';
-import { loadOfHub } from '#panel/load-of-hub';
-import { OpenHub } from '#panel/open-hub';
-import { usersByRole } from '#panel/users-by-role';
-import { FaceComponent } from '#ui/face.component';
-import { LoadedDirective } from '#ui/loaded.directive';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { Modals, ownModal } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import { FaceComponent } from '#ui/pictures/face.component';
+import { LoadedDirective } from '#ui/states/loaded.directive';
+import type { AjaxHubUser } from '#panel/hub/hub-records';
+import { HubUserComponent } from '#panel/hub/hub-user.component';
+import { loadOfHub } from '#panel/hub/load-of-hub';
+import { OpenHub } from '#panel/hub/open-hub';
+import { usersByRole } from '#panel/hub/users-by-role';
 import { PhotoRightsPage } from './photo-rights.page.ts';
 
 /** Everybody at the hub, with a star for those who decide about photos. Administrators open what each of them may do. */

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Store } from '#platform/store';
-import { AuthService } from '#core/auth.service';
-import { LoginProvider, emptyAccount } from '#core/records';
+import { AuthService } from '#core/accounts/auth.service';
+import { LoginProvider, emptyAccount } from '#core/records/records';
 import { frame, signedIn, told } from '#testing/page';
 import { AccountLinking } from './account-linking.ts';
 

@@ -1,12 +1,12 @@
 import { Injectable, inject } from '@angular/core';
-import type { ProviderReply } from '#platform/provider-sign-in';
-import { AccountService } from '#core/account.service';
-import { AppleIdentity } from '#core/apple-identity';
-import { AuthService } from '#core/auth.service';
-import { carryOutOnce } from '#core/carry-out-once';
-import { mentions } from '#core/failure-text';
-import { LoggerService } from '#core/logger.service';
-import { LoginProvider, type AccountRecord } from '#core/records';
+import type { ProviderReply } from '#platform/network/provider-sign-in';
+import { AccountService } from '#core/accounts/account.service';
+import { AppleIdentity } from '#core/accounts/apple-identity';
+import { AuthService } from '#core/accounts/auth.service';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { LoginProvider, type AccountRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { mentions } from '#core/texts/failure-text';
 
 /** What an account can be linked with. */
 export type OtherProvider = Exclude<LoginProvider, 'password'>;

@@ -1,7 +1,7 @@
-import { AuthService } from '#core/auth.service';
-import { EncryptionService } from '#core/encryption.service';
-import { FirebaseService } from '#core/firebase.service';
-import { LogoutService } from '#core/logout.service';
+import { AuthService } from '#core/accounts/auth.service';
+import { EncryptionService } from '#core/accounts/encryption.service';
+import { FirebaseService } from '#core/records/firebase.service';
+import { LogoutService } from '#core/signed-in/logout.service';
 import { click, enterPage, inModal, told, type } from '#testing/page';
 import { ChPasswordComponent } from './ch-password.component.ts';
 

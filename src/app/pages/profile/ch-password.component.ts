@@ -1,20 +1,20 @@
 import { Component, inject, input } from '@angular/core';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { SteadyClock } from '#platform/steady-clock';
-import { AuthService } from '#core/auth.service';
-import { carryOutOnce } from '#core/carry-out-once';
-import { EncryptionService } from '#core/encryption.service';
-import { meaningOf, type Meanings } from '#core/failure-text';
-import { FirebaseService } from '#core/firebase.service';
-import { LoggerService } from '#core/logger.service';
-import { LogoutService } from '#core/logout.service';
-import { ownModal } from '#core/modals';
-import { requiredText } from '#core/required-text';
-import { TranslatePipe } from '#core/translate.pipe';
-import { Tries } from '#core/tries';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
-import { NewPasswordComponent, newPassword } from '#ui/new-password.component';
-import { PasswordFieldComponent } from '#ui/password-field.component';
+import { AuthService } from '#core/accounts/auth.service';
+import { EncryptionService } from '#core/accounts/encryption.service';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { Tries } from '#core/changing/tries';
+import { FirebaseService } from '#core/records/firebase.service';
+import { LoggerService } from '#core/screen/logger.service';
+import { ownModal } from '#core/screen/modals';
+import { LogoutService } from '#core/signed-in/logout.service';
+import { meaningOf, type Meanings } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { NewPasswordComponent, newPassword } from '#ui/fields/new-password.component';
+import { PasswordFieldComponent } from '#ui/fields/password-field.component';
+import { requiredText } from '#ui/fields/required-text';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 
 const FAILURES: Meanings = [
   [['auth/too-many-requests'], 'LOGIN_TEMP_BLOCKED_RESET_PW', 6000],

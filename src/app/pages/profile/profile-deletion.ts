@@ -1,16 +1,16 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { AlarmSources } from '#core/alarm-sources';
-import { AuthService } from '#core/auth.service';
-import { carryOutOnce } from '#core/carry-out-once';
-import { isOffline } from '#core/failure-text';
-import { FirebaseService } from '#core/firebase.service';
-import { InvitationService, isMember } from '#core/invitation.service';
-import { LoggerService } from '#core/logger.service';
-import { LogoutService } from '#core/logout.service';
-import type { AccountRecord, SystemRecord } from '#core/records';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { PATIENCE, within } from '#core/within';
+import { AuthService } from '#core/accounts/auth.service';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { PATIENCE, within } from '#core/changing/within';
+import { InvitationService, isMember } from '#core/homes/invitation.service';
+import { AlarmSources } from '#core/push/alarm-sources';
+import { FirebaseService } from '#core/records/firebase.service';
+import type { AccountRecord, SystemRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { LogoutService } from '#core/signed-in/logout.service';
+import { isOffline } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
 import { ProfilePhotos } from './profile-photos.ts';
 
 const NO_PASSWORDS = { firebasePassword: '', crowPassword: '', tycoPassword: '', ajaxPassword: '' };

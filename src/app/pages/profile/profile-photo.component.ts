@@ -2,11 +2,11 @@ import { Component, ElementRef, computed, inject, input, viewChild, type OnInit 
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { load, valueOf } from '#core/load';
-import { LoggerService } from '#core/logger.service';
-import { oneAtATime } from '#core/one-at-a-time';
-import { TranslatePipe } from '#core/translate.pipe';
-import { FaceComponent } from '#ui/face.component';
+import { oneAtATime } from '#core/changing/one-at-a-time';
+import { load, valueOf } from '#core/reading/load';
+import { LoggerService } from '#core/screen/logger.service';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { FaceComponent } from '#ui/pictures/face.component';
 import { ProfilePhotos } from './profile-photos.ts';
 
 /** The user's own picture. It changes at once. */

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
-import { FirebaseService } from '#core/firebase.service';
-import { LoggerService } from '#core/logger.service';
+import { FirebaseService } from '#core/records/firebase.service';
+import { LoggerService } from '#core/screen/logger.service';
 
 const FOLDER = 'profilePhotos';
 const TYPES = ['image/png', 'image/jpeg', 'image/jpg'];

@@ -1,11 +1,11 @@
 import { ActivatedRoute, convertToParamMap } from '@angular/router';
-import { HttpFailure } from '#platform/http-request';
-import { AuthService } from '#core/auth.service';
-import { FirebaseService } from '#core/firebase.service';
-import { Navigation } from '#core/navigation';
-import { AccountService } from '#core/account.service';
-import { emptyAccount, type AccountRecord } from '#core/records';
-import { VendorModals } from '#core/vendor-modals';
+import { HttpFailure } from '#platform/network/http-request';
+import { AccountService } from '#core/accounts/account.service';
+import { AuthService } from '#core/accounts/auth.service';
+import { FirebaseService } from '#core/records/firebase.service';
+import { emptyAccount, type AccountRecord } from '#core/records/records';
+import { Navigation } from '#core/screen/navigation';
+import { VendorModals } from '#core/signed-in/vendor-modals';
 import { click, enterPage, find, settle, told, type } from '#testing/page';
 import { StartProfilePage } from './start-profile.page.ts';
 import { VendorProfile } from './vendor-profile.ts';

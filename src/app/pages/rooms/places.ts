@@ -1,8 +1,8 @@
-import type { TextKey } from '#core/translate.service';
-import { groupRecord, roomRecord } from '#panel/hub-changes';
-import { AjaxGroup, AjaxGroups, AjaxRoom, AjaxRooms } from '#panel/hub-records';
-import type { OpenHub } from '#panel/open-hub';
+import type { TextKey } from '#core/texts/translate.service';
 import { tail } from '#sdk/address';
+import { groupRecord, roomRecord } from '#panel/hub/hub-changes';
+import { AjaxGroup, AjaxGroups, AjaxRoom, AjaxRooms } from '#panel/hub/hub-records';
+import type { OpenHub } from '#panel/hub/open-hub';
 
 export interface Place {
   id: string;

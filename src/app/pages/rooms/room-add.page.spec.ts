@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
-import { click, enterPage, find, inModal, settle, told, type } from '#testing/page';
-import { HttpFailure } from '#platform/http-request';
+import { HttpFailure } from '#platform/network/http-request';
 import { Store } from '#platform/store';
 import { SdkService } from '#sdk/sdk.service';
+import { click, enterPage, find, inModal, settle, told, type } from '#testing/page';
 import { RoomAddPage } from './room-add.page.ts';
 
 type Call = (params: { body: Record<string, unknown> }) => Promise<unknown>;

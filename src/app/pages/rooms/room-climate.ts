@@ -1,4 +1,4 @@
-import type { AjaxDevice } from '#panel/hub-records';
+import type { AjaxDevice } from '#panel/hub/hub-records';
 
 export interface RoomClimate {
   /** °C, with one decimal. */

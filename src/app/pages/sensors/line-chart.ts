@@ -1,5 +1,5 @@
 import { Chart, Filler, LineController, LineElement, LinearScale, PointElement, Tooltip, type ChartDataset, type ChartOptions } from 'chart.js';
-import { shownTime } from '#core/shown-time';
+import { shownTime } from '#core/texts/shown-time';
 import type { TimeUnit } from './sensor-kinds.ts';
 import type { Point } from './sensors.service.ts';
 import { timeMarks, type TimeMark } from './time-marks.ts';

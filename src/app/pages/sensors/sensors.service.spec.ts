@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import type { OpenPanel } from '#core/session.service';
+import type { OpenPanel } from '#core/accounts/session.service';
 import { SdkService } from '#sdk/sdk.service';
 import { frame } from '#testing/page';
 import { INTERVALS } from './sensor-kinds.ts';

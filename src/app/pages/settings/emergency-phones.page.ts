@@ -2,13 +2,13 @@ import { Component, inject, type OnInit } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
-import { Clipboard } from '#platform/clipboard';
-import { load } from '#core/load';
-import { LoggerService } from '#core/logger.service';
-import { Modals, ownModal } from '#core/modals';
-import { TranslatePipe } from '#core/translate.pipe';
-import { LoadedDirective } from '#ui/loaded.directive';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
+import { Clipboard } from '#platform/phone/clipboard';
+import { load } from '#core/reading/load';
+import { LoggerService } from '#core/screen/logger.service';
+import { Modals, ownModal } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import { LoadedDirective } from '#ui/states/loaded.directive';
 import { CrowSettings } from './crow-settings.service.ts';
 
 /** The numbers that a Crow panel calls in an emergency, with the class "fullSizeModal". */

@@ -1,8 +1,8 @@
-import { enterPage, find, settle } from '#testing/page';
-import { InvitationService } from '#core/invitation.service';
-import { Navigation } from '#core/navigation';
 import { Store } from '#platform/store';
+import { InvitationService } from '#core/homes/invitation.service';
+import { Navigation } from '#core/screen/navigation';
 import { SdkService } from '#sdk/sdk.service';
+import { enterPage, find, settle } from '#testing/page';
 import { HubSettingsComponent } from './hub-settings.component.ts';
 import { Leaving } from './leaving.ts';
 

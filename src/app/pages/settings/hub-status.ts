@@ -1,6 +1,6 @@
-import type { TextKey } from '#core/translate.service';
-import type { AjaxHub } from '#panel/hub-records';
-import { either, measured, type Status, type StatusRow } from '#ui/status-row';
+import type { TextKey } from '#core/texts/translate.service';
+import { either, measured, type Status, type StatusRow } from '#ui/states/status-row';
+import type { AjaxHub } from '#panel/hub/hub-records';
 
 const TYPES: Partial<Record<string, string>> = { HUB: 'Hub', HUB_PLUS: 'Hub Plus', HUB_2: 'Hub 2', HUB_2_PLUS: 'Hub 2 Plus' };
 const LEVELS = ['WEAK', 'NORMAL', 'STRONG'];

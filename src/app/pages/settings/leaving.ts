@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, inject, signal } from '@angular/core';
-import { Navigation } from '#core/navigation';
-import { SessionService } from '#core/session.service';
+import { SessionService } from '#core/accounts/session.service';
+import { Navigation } from '#core/screen/navigation';
 import { CurrentPanel } from '#panel/current-panel';
 
 /** The ways out of a panel that isn't what it was. */

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
-import { AccountService } from '#core/account.service';
-import { InvitationService, isMember } from '#core/invitation.service';
-import { Modals } from '#core/modals';
+import { AccountService } from '#core/accounts/account.service';
+import { InvitationService, isMember } from '#core/homes/invitation.service';
+import { Modals } from '#core/screen/modals';
 import { CurrentPanel } from '#panel/current-panel';
 import type { Renamed } from '#panel/rename.page';
 

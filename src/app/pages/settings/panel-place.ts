@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
-import { LoggerService } from '#core/logger.service';
-import { Modals } from '#core/modals';
+import { LoggerService } from '#core/screen/logger.service';
+import { Modals } from '#core/screen/modals';
 import type { Position } from '#ui/map/map.component';
 
 /** Gives the open panel another place on the map. */

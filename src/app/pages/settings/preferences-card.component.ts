@@ -3,14 +3,14 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
-import { Sound } from '#platform/sound';
+import { Sound } from '#platform/phone/sound';
 import { Store } from '#platform/store';
-import { AccountService } from '#core/account.service';
-import { LoggerService } from '#core/logger.service';
-import { ThemeService } from '#core/theme.service';
-import { TranslatePipe } from '#core/translate.pipe';
+import { AccountService } from '#core/accounts/account.service';
+import { LoggerService } from '#core/screen/logger.service';
+import { ThemeService } from '#core/screen/theme.service';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { SwitchComponent } from '#ui/controls/switch.component';
 import { CurrentPanel } from '#panel/current-panel';
-import { SwitchComponent } from '#ui/switch.component';
 
 type Voice = 'female' | 'male';
 

@@ -1,4 +1,4 @@
-import { either, type StatusRow } from '#ui/status-row';
+import { either, type StatusRow } from '#ui/states/status-row';
 
 /** What a PowerManage server tells of a panel, with its record in the back office. */
 export interface ServerStatus {

@@ -1,4 +1,4 @@
-import type { Server } from '#core/vendor-sign-in.service';
+import type { Server } from '#core/accounts/vendor-sign-in.service';
 
 interface Entry {
   name: string;

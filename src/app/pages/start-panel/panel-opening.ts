@@ -1,11 +1,11 @@
 import { DestroyRef, Injectable, inject, signal } from '@angular/core';
-import { AccountService } from '#core/account.service';
-import { AppLog } from '#core/app-log';
-import { Freshness } from '#core/freshness';
-import { LoggerService } from '#core/logger.service';
-import { Navigation } from '#core/navigation';
-import { buildPanelKey, panelPath } from '#core/panel-key';
-import { SessionService, type NewPanel } from '#core/session.service';
+import { AccountService } from '#core/accounts/account.service';
+import { buildPanelKey, panelPath } from '#core/accounts/panel-key';
+import { SessionService, type NewPanel } from '#core/accounts/session.service';
+import { Freshness } from '#core/reading/freshness';
+import { AppLog } from '#core/records/app-log';
+import { LoggerService } from '#core/screen/logger.service';
+import { Navigation } from '#core/screen/navigation';
 import { HubLogin } from './hub-login.ts';
 import { canOpen, type PanelListEntry } from './panel-list-entry.ts';
 import { TycoLogin } from './tyco-login.ts';

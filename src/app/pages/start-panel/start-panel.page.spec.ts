@@ -1,13 +1,13 @@
 import { BehaviorSubject, Subject, throwError, type Observable } from 'rxjs';
-import { click, enterPage, find, settle, told, type } from '#testing/page';
-import type { Answer } from '#platform/documents';
-import { HttpFailure } from '#platform/http';
-import { FcmNotificationService } from '#core/fcm-notification.service';
-import { InvitationService } from '#core/invitation.service';
-import { Navigation } from '#core/navigation';
-import { emptyAccount, type SystemRecord, type SystemUserEntry } from '#core/records';
-import { VendorSignIn } from '#core/vendor-sign-in.service';
+import type { Answer } from '#platform/network/documents';
+import { HttpFailure } from '#platform/network/http';
+import { VendorSignIn } from '#core/accounts/vendor-sign-in.service';
+import { InvitationService } from '#core/homes/invitation.service';
+import { FcmNotificationService } from '#core/push/fcm-notification.service';
+import { emptyAccount, type SystemRecord, type SystemUserEntry } from '#core/records/records';
+import { Navigation } from '#core/screen/navigation';
 import { SdkService } from '#sdk/sdk.service';
+import { click, enterPage, find, settle, told, type } from '#testing/page';
 import { StartPanelPage } from './start-panel.page.ts';
 import { entriesOf } from './systems.service.ts';
 

@@ -1,14 +1,14 @@
 import { Injectable, inject } from '@angular/core';
-import { AccountService } from '#core/account.service';
-import { failureText, isOffline } from '#core/failure-text';
-import { InvitationService } from '#core/invitation.service';
-import { LoggerService } from '#core/logger.service';
-import { Overlays } from '#core/overlays';
-import type { NewPanel } from '#core/session.service';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { VendorModals } from '#core/vendor-modals';
-import { UNKNOWN_PANEL, VendorTokens } from '#core/vendor-tokens';
+import { AccountService } from '#core/accounts/account.service';
+import type { NewPanel } from '#core/accounts/session.service';
+import { UNKNOWN_PANEL, VendorTokens } from '#core/accounts/vendor-tokens';
+import { InvitationService } from '#core/homes/invitation.service';
+import { LoggerService } from '#core/screen/logger.service';
+import { Overlays } from '#core/screen/overlays';
+import { VendorModals } from '#core/signed-in/vendor-modals';
+import { failureText, isOffline } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
 import type { TycoEntry } from './panel-list-entry.ts';
 import { VendorAccess } from './vendor-access.ts';
 

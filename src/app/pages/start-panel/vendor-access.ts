@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { Store } from '#platform/store';
-import { AccountService } from '#core/account.service';
-import { LoggerService } from '#core/logger.service';
-import type { AccountRecord } from '#core/records';
-import { VendorSignIn, type SignedIn } from '#core/vendor-sign-in.service';
+import { AccountService } from '#core/accounts/account.service';
+import { VendorSignIn, type SignedIn } from '#core/accounts/vendor-sign-in.service';
+import type { AccountRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
 import type { TycoEntry } from './panel-list-entry.ts';
 
 /**

@@ -1,7 +1,7 @@
-import { click, enterPage, told } from '#testing/page';
-import { HttpFailure } from '#platform/http';
-import { SessionService } from '#core/session.service';
+import { HttpFailure } from '#platform/network/http';
+import { SessionService } from '#core/accounts/session.service';
 import { SdkService } from '#sdk/sdk.service';
+import { click, enterPage, told } from '#testing/page';
 import { TroublesPage } from './troubles.page.ts';
 
 const sdk = {

@@ -1,5 +1,5 @@
-import { HttpFailure } from '#platform/http';
-import type { SystemUserEntry } from '#core/records';
+import { HttpFailure } from '#platform/network/http';
+import type { SystemUserEntry } from '#core/records/records';
 import type { BackOffice } from '#testing/back-office';
 import { appear, click, settle, told, type } from '#testing/page';
 import { anna, invitation, invite, kari, open, rows, sdk, setRecord, tools, withUsersPage } from '#testing/users-page';

@@ -1,11 +1,11 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
-import { isMember } from '#core/invitation.service';
-import { hasFailed, load, part, valueOf } from '#core/load';
-import { LoggerService } from '#core/logger.service';
-import { Modals } from '#core/modals';
-import type { SystemUserEntry } from '#core/records';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
+import { isMember } from '#core/homes/invitation.service';
+import { hasFailed, load, part, valueOf } from '#core/reading/load';
+import type { SystemUserEntry } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { Modals } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
 import { CrowUsers, type CrowPanelAccount, type CrowPanelUser } from './crow-users.ts';
 import { Membership } from './membership.ts';
 import type { Act, PanelPeople, Person, Section } from './people.ts';

@@ -1,6 +1,6 @@
 import { FormControl, FormGroup, Validators, type ValidatorFn } from '@angular/forms';
-import type { TextKey } from '#core/translate.service';
-import { ValidationPatterns } from '#core/validation-patterns';
+import type { TextKey } from '#core/texts/translate.service';
+import { ValidationPatterns } from '#ui/fields/validation-patterns';
 import type { CrowPanelUser, CrowUserFields } from './crow-users.ts';
 
 const text = (...validators: ValidatorFn[]) => new FormControl('', { nonNullable: true, validators });

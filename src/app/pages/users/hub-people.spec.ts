@@ -1,5 +1,5 @@
-import { HttpFailure } from '#platform/http';
-import type { SystemUserEntry } from '#core/records';
+import { HttpFailure } from '#platform/network/http';
+import type { SystemUserEntry } from '#core/records/records';
 import type { BackOffice } from '#testing/back-office';
 import { click, settle, told } from '#testing/page';
 import { anna, kari, open, rows, sdk, setQuery, setRecord, tools, withUsersPage } from '#testing/users-page';

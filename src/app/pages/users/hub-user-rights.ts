@@ -1,5 +1,5 @@
-import type { AjaxHubUser, HubPermission } from '#panel/hub-records';
-import type { TextKey } from '#core/translate.service';
+import type { TextKey } from '#core/texts/translate.service';
+import type { AjaxHubUser, HubPermission } from '#panel/hub/hub-records';
 
 /** What the roles bring along when somebody gets them. */
 const ADMIN_PERMISSIONS: readonly HubPermission[] = [

@@ -1,12 +1,12 @@
 import { Component, computed, inject, input, type OnInit } from '@angular/core';
-import { LoggerService } from '#core/logger.service';
-import { ownModal } from '#core/modals';
-import type { InvitationRecord } from '#core/records';
-import { shownTime } from '#core/shown-time';
-import { TranslatePipe } from '#core/translate.pipe';
-import { AddressComponent } from '#ui/address.component';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
-import { QrCodeComponent } from '#ui/qr-code.component';
+import type { InvitationRecord } from '#core/records/records';
+import { LoggerService } from '#core/screen/logger.service';
+import { ownModal } from '#core/screen/modals';
+import { shownTime } from '#core/texts/shown-time';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import { QrCodeComponent } from '#ui/pictures/qr-code.component';
+import { AddressComponent } from '#ui/states/address.component';
 
 /** An invitation to hand over in person. Its PIN and its code stand nowhere but on this screen. */
 @Component({

@@ -1,8 +1,8 @@
 import type { Signal } from '@angular/core';
-import type { Shown } from '#core/load';
-import type { SystemUserEntry } from '#core/records';
-import type { TextKey } from '#core/translate.service';
-import type { IconName } from '#ui/icons';
+import type { Shown } from '#core/reading/load';
+import type { SystemUserEntry } from '#core/records/records';
+import type { TextKey } from '#core/texts/translate.service';
+import type { IconName } from '#ui/pictures/icons';
 
 /** Something small to tap in a row. */
 export interface Act {

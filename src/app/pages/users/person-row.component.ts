@@ -4,7 +4,7 @@ import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { AddressComponent } from '#ui/address.component';
+import { AddressComponent } from '#ui/states/address.component';
 import type { Person } from './people.ts';
 
 /** Somebody in a list: the row opens the person, its second line holds what an invitation still needs. */

@@ -1,5 +1,5 @@
-import { ValidationPatterns } from '#core/validation-patterns';
-import type { TextKey } from '#core/translate.service';
+import type { TextKey } from '#core/texts/translate.service';
+import { ValidationPatterns } from '#ui/fields/validation-patterns';
 
 /** What is wrong with a user code for a PowerManage panel. It keeps two of them for itself. */
 export function faultOfCode(code: string): TextKey | undefined {

@@ -1,26 +1,26 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
-import { carryOutOnce } from '#core/carry-out-once';
-import { leavesDoubt } from '#core/failure-text';
-import { InvitationService } from '#core/invitation.service';
-import { part } from '#core/load';
-import { LoggerService } from '#core/logger.service';
-import { MemberSettling } from '#core/member-settling';
-import { Modals } from '#core/modals';
-import { Navigation } from '#core/navigation';
-import { Overlays } from '#core/overlays';
-import type { SystemUserEntry } from '#core/records';
-import { SessionService } from '#core/session.service';
-import type { UnsettledMember } from '#core/stored-values';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { TycoFunctions, hasNotReached } from '#core/tyco-functions';
-import { keyOf } from '#core/unsettled-members';
-import { VendorTokens } from '#core/vendor-tokens';
+import { SessionService } from '#core/accounts/session.service';
+import { VendorTokens } from '#core/accounts/vendor-tokens';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { InvitationService } from '#core/homes/invitation.service';
+import { MemberSettling } from '#core/homes/member-settling';
+import { TycoFunctions, hasNotReached } from '#core/homes/tyco-functions';
+import { keyOf } from '#core/homes/unsettled-members';
+import { part } from '#core/reading/load';
+import type { SystemUserEntry } from '#core/records/records';
+import type { UnsettledMember } from '#core/records/stored-values';
+import { LoggerService } from '#core/screen/logger.service';
+import { Modals } from '#core/screen/modals';
+import { Navigation } from '#core/screen/navigation';
+import { Overlays } from '#core/screen/overlays';
+import { leavesDoubt } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
 import { CurrentPanel, type PanelOf } from '#panel/current-panel';
 import { Membership, withoutCode } from './membership.ts';
 import type { PanelPeople, Person, Section } from './people.ts';
-import { TycoUserAddPage } from './tyco-user-add.page.ts';
 import { faultOfCode } from './tyco-codes.ts';
+import { TycoUserAddPage } from './tyco-user-add.page.ts';
 
 const STATES = {
   Active: { text: 'ACTIVE', state: 'is-disarmed' },

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { TranslatePipe } from '#core/translate.pipe';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import { frame } from '#testing/page';
 import { conditionOf, needsAttention, type CrowZone } from './crow-zone.ts';
 

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
-import { LoggerService } from '#core/logger.service';
-import { Modals } from '#core/modals';
-import type { OpenPanel } from '#core/session.service';
+import type { OpenPanel } from '#core/accounts/session.service';
+import { LoggerService } from '#core/screen/logger.service';
+import { Modals } from '#core/screen/modals';
 import { CurrentPanel } from '#panel/current-panel';
 import type { Renamed } from '#panel/rename.page';
 

@@ -1,12 +1,12 @@
 import { DestroyRef, Injectable, Injector, computed, inject } from '@angular/core';
 import { toObservable } from '@angular/core/rxjs-interop';
 import { Subject, filter, firstValueFrom, map, takeUntil, timer } from 'rxjs';
-import { LoggerService } from '#core/logger.service';
-import type { Message } from '#core/markup';
-import { Overlays } from '#core/overlays';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { within } from '#core/within';
+import { within } from '#core/changing/within';
+import { LoggerService } from '#core/screen/logger.service';
+import { Overlays } from '#core/screen/overlays';
+import type { Message } from '#core/texts/markup';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
 import { ZwaveDataService } from '#panel/zwave/zwave-data.service';
 import { nameOf, type ZwaveDeviceEntry } from '#panel/zwave/zwave-devices';
 import { ZwaveHomeService } from '#panel/zwave/zwave-home';

@@ -5,15 +5,15 @@ import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
-import { load } from '#core/load';
-import { LoggerService } from '#core/logger.service';
-import { ownModal } from '#core/modals';
-import { TranslatePipe } from '#core/translate.pipe';
+import { load } from '#core/reading/load';
+import { LoggerService } from '#core/screen/logger.service';
+import { ownModal } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { SwitchComponent } from '#ui/controls/switch.component';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import { LoadedDirective } from '#ui/states/loaded.directive';
 import { ZwaveChoice, type ZwaveSectionOptions } from '#panel/zwave/zwave-choice';
 import { nameOf, type ZwaveDeviceEntry } from '#panel/zwave/zwave-devices';
-import { LoadedDirective } from '#ui/loaded.directive';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
-import { SwitchComponent } from '#ui/switch.component';
 
 /** How this person wants to see the Z-Wave devices, on their own page and on the control page. Each change is kept at once. */
 @Component({

@@ -2,8 +2,10 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { Modals } from '#core/modals';
-import { TranslatePipe } from '#core/translate.pipe';
+import { Modals } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { PageFrameComponent } from '#ui/frames/page-frame.component';
+import { LoadedDirective } from '#ui/states/loaded.directive';
 import type { Renamed } from '#panel/rename.page';
 import { ZwaveChoice } from '#panel/zwave/zwave-choice';
 import { ZwaveDataService, type NodeId } from '#panel/zwave/zwave-data.service';
@@ -11,8 +13,6 @@ import type { ZwaveDeviceEntry } from '#panel/zwave/zwave-devices';
 import { ZwaveHomeService } from '#panel/zwave/zwave-home';
 import { ZwaveOrders } from '#panel/zwave/zwave-orders';
 import { ZwaveTileComponent } from '#panel/zwave/zwave-tile.component';
-import { LoadedDirective } from '#ui/loaded.directive';
-import { PageFrameComponent } from '#ui/page-frame.component';
 import { FailedDevices } from './failed-devices.ts';
 
 /** The devices behind a PowerManage panel's Z-Wave gateway: switches, locks, sensors. */

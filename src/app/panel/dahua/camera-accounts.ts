@@ -1,6 +1,6 @@
 import { EnvironmentInjector, Injectable, inject, runInInjectionContext } from '@angular/core';
-import { Homes } from '#core/homes';
-import { SessionService } from '#core/session.service';
+import { SessionService } from '#core/accounts/session.service';
+import { Homes } from '#core/homes/homes';
 import { DahuaSDKService } from './dahua-sdk.service.ts';
 import { CameraFailure } from './easy4ip.service.ts';
 

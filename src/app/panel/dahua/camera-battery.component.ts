@@ -1,7 +1,7 @@
 import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { number } from '#core/list-of';
-import { TranslatePipe } from '#core/translate.pipe';
+import { number } from '#core/records/list-of';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { PowerInfo } from './camera-records.ts';
 
 /** One power source of a camera. */

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
-import type { ControlCameraEntry } from '#core/stored-values';
-import { CurrentPanel } from '#panel/current-panel';
 import { Store } from '#platform/store';
+import type { ControlCameraEntry } from '#core/records/stored-values';
+import { CurrentPanel } from '#panel/current-panel';
 import type { DahuaDevice } from './camera-records.ts';
 
 /** Which channels of the open panel's cameras stand on its control page, on this phone. */

@@ -1,5 +1,5 @@
 import { pause } from '#platform/pause';
-import type { LoggerService } from '#core/logger.service';
+import type { LoggerService } from '#core/screen/logger.service';
 import { asReceived, isAwake, type DahuaChannel, type DahuaDevice } from './camera-records.ts';
 import type { CameraView, ChannelView } from './camera-views.ts';
 import type { DahuaDevicesService } from './dahua-devices.service.ts';

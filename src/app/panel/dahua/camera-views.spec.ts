@@ -1,8 +1,8 @@
 import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Subject } from 'rxjs';
+import { Gathered, valueOf } from '#core/reading/load';
 import { frame } from '#testing/page';
-import { Gathered, valueOf } from '#core/load';
 import { batteriesOf, batteryLook } from './camera-battery.component.ts';
 import { DahuaDevice } from './camera-records.ts';
 import { CameraViews } from './camera-views.ts';

@@ -1,12 +1,12 @@
 import { DestroyRef, inject } from '@angular/core';
-import { Device } from '#platform/device';
 import { pause } from '#platform/pause';
+import { Device } from '#platform/phone/device';
 import { SteadyClock } from '#platform/steady-clock';
-import { load, valueOf, type Gathered, type Load } from '#core/load';
-import { LoggerService } from '#core/logger.service';
+import { load, valueOf, type Gathered, type Load } from '#core/reading/load';
+import { LoggerService } from '#core/screen/logger.service';
 import { batteriesOf, type DahuaBatteryEntry } from './camera-battery.component.ts';
-import { hasBattery, isAwake, isOnline, type DahuaChannel, type DahuaDevice } from './camera-records.ts';
 import { CameraPictures } from './camera-pictures.ts';
+import { hasBattery, isAwake, isOnline, type DahuaChannel, type DahuaDevice } from './camera-records.ts';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
 import { WakeUps } from './wake-ups.ts';
 

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
-import { Http, type HttpRequest } from '#platform/http';
+import { Http, type HttpRequest } from '#platform/network/http';
+import { Homes } from '#core/homes/homes';
+import { OddRecords } from '#core/reading/load';
+import { FirebaseService } from '#core/records/firebase.service';
 import { frame, told } from '#testing/page';
-import { FirebaseService } from '#core/firebase.service';
-import { Homes } from '#core/homes';
-import { OddRecords } from '#core/load';
 import { asReceived } from './camera-records.ts';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
 

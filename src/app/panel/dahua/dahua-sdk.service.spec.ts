@@ -3,8 +3,8 @@ import { TestBed } from '@angular/core/testing';
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { firstValueFrom } from 'rxjs';
-import { CameraPhone, NO_CAMERAS } from '#platform/camera-phone';
-import { Http, type HttpRequest } from '#platform/http';
+import { Http, type HttpRequest } from '#platform/network/http';
+import { CameraPhone, NO_CAMERAS } from '#platform/phone/camera-phone';
 import { SETTINGS } from '#platform/settings';
 import { DahuaSDKService } from './dahua-sdk.service.ts';
 

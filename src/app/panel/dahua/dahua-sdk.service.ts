@@ -1,8 +1,8 @@
 import { inject } from '@angular/core';
 import { catchError, from, map, switchMap, throwError, type Observable } from 'rxjs';
-import { CameraPhone } from '#platform/camera-phone';
+import { CameraPhone } from '#platform/phone/camera-phone';
 import { SETTINGS } from '#platform/settings';
-import { within } from '#core/within';
+import { within } from '#core/changing/within';
 import { OPERATIONS, type Holder, type Operation, type Operations } from './camera-operations.ts';
 import { FoundCamera } from './camera-records.ts';
 import { CameraFailure, Easy4ipService } from './easy4ip.service.ts';

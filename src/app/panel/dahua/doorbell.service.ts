@@ -1,11 +1,11 @@
 import { EnvironmentInjector, Injectable, inject, runInInjectionContext } from '@angular/core';
-import { CameraPhone } from '#platform/camera-phone';
-import type { PushPayload } from '#platform/push';
-import type { HttpFailure } from '#platform/http-request';
-import { KnownFailure } from '#core/failure-text';
-import { ForeignHome } from '#core/homes';
-import { LoggerService } from '#core/logger.service';
-import { TranslatePipe } from '#core/translate.pipe';
+import type { HttpFailure } from '#platform/network/http-request';
+import { CameraPhone } from '#platform/phone/camera-phone';
+import type { PushPayload } from '#platform/phone/push';
+import { ForeignHome } from '#core/homes/homes';
+import { LoggerService } from '#core/screen/logger.service';
+import { KnownFailure } from '#core/texts/failure-text';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
 
 const GONE = 'DEVICE_NOT_AVAILABLE';

@@ -7,11 +7,11 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { fromEvent, merge } from 'rxjs';
-import { ownModal } from '#core/modals';
-import { SessionService } from '#core/session.service';
-import { TranslatePipe } from '#core/translate.pipe';
-import { CloseButtonComponent } from '#ui/close-button.component';
-import { LoadFailedComponent } from '#ui/load-failed.component';
+import { SessionService } from '#core/accounts/session.service';
+import { ownModal } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { CloseButtonComponent } from '#ui/frames/close-button.component';
+import { LoadFailedComponent } from '#ui/states/load-failed.component';
 
 /** Milliseconds without a new picture, after which nobody may take the last one for what happens now. */
 const PATIENCE = 5000;

@@ -1,11 +1,11 @@
 import { Component, inject } from '@angular/core';
-import { newDevice } from '#cloud/hub/device-types';
-import { load } from '#core/load';
-import { HttpFailure } from '#platform/http-request';
+import { HttpFailure } from '#platform/network/http-request';
 import { Store } from '#platform/store';
-import type { AjaxRoom } from '#panel/hub-records';
+import { load } from '#core/reading/load';
 import { SdkService } from '#sdk/sdk.service';
+import type { AjaxRoom } from '#panel/hub/hub-records';
 import { click, enterPage, find, inModal, told, type } from '#testing/page';
+import { newDevice } from '#cloud/hub/device-types';
 import { AjaxAddDevicePage } from './ajax-add-device.page.ts';
 
 interface Sent {

@@ -1,4 +1,4 @@
-import type { Wording } from '#core/wording';
+import type { Wording } from '#core/texts/wording';
 
 export interface Card<Row> {
   readonly key: string;

@@ -1,4 +1,4 @@
-import type { AjaxDevice } from '#panel/hub-records';
+import type { AjaxDevice } from '#panel/hub/hub-records';
 
 /** New products of a family keep its word in their type. */
 const family =

@@ -1,5 +1,5 @@
-import { inUnit, joined, type Wording } from '#core/wording';
-import type { AjaxDevice } from '#panel/hub-records';
+import { inUnit, joined, type Wording } from '#core/texts/wording';
+import type { AjaxDevice } from '#panel/hub/hub-records';
 import { cardsOf, type Card } from './cards.ts';
 import { isKeypad, isOutdoor, isRangeExtender, isSiren } from './device-families.ts';
 import { valueAt, withValueAt } from './record-path.ts';

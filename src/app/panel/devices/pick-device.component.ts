@@ -3,11 +3,11 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import type { ListedDevice } from '#panel/hub-records';
-import { DevicePictureComponent } from '#ui/device-picture.component';
-import { hubPicture } from '#ui/device-pictures';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import { DevicePictureComponent } from '#ui/pictures/device-picture.component';
+import { hubPicture } from '#ui/pictures/device-pictures';
+import type { ListedDevice } from '#panel/hub/hub-records';
 
 /** A device of a hub that is taken into something with a tap on its plus. Where a second tap takes it out again, it has `picked`. */
 @Component({

@@ -1,11 +1,11 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { TranslatePipe } from '#core/translate.pipe';
-import { say } from '#core/wording';
-import { ChoiceComponent } from '#ui/choice.component';
-import { NumberComponent } from '#ui/number.component';
-import { SwitchComponent } from '#ui/switch.component';
-import { TextComponent } from '#ui/text.component';
-import type { AjaxDevice } from '#panel/hub-records';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { say } from '#core/texts/wording';
+import { ChoiceComponent } from '#ui/controls/choice.component';
+import { NumberComponent } from '#ui/controls/number.component';
+import { SwitchComponent } from '#ui/controls/switch.component';
+import { TextComponent } from '#ui/controls/text.component';
+import type { AjaxDevice } from '#panel/hub/hub-records';
 import { valueAt } from './record-path.ts';
 import type { Places, SavedSetting } from './setting.ts';
 

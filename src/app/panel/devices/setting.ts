@@ -1,6 +1,6 @@
-import type { TextKey } from '#core/translate.service';
-import type { Wording } from '#core/wording';
-import type { AjaxDevice, AjaxGroup, AjaxRoom } from '#panel/hub-records';
+import type { TextKey } from '#core/texts/translate.service';
+import type { Wording } from '#core/texts/wording';
+import type { AjaxDevice, AjaxGroup, AjaxRoom } from '#panel/hub/hub-records';
 import { has } from './record-path.ts';
 
 /** What some choices are made of. */

@@ -1,5 +1,5 @@
-import type { TextKey } from '#core/translate.service';
-import type { AjaxDevice } from '#panel/hub-records';
+import type { TextKey } from '#core/texts/translate.service';
+import type { AjaxDevice } from '#panel/hub/hub-records';
 import { valueAt } from './record-path.ts';
 import type { Setting } from './setting.ts';
 

@@ -1,6 +1,6 @@
-import { carryOutOnce } from '#core/carry-out-once';
+import { carryOutOnce } from '#core/changing/carry-out-once';
 import { tail } from '#sdk/address';
-import type { OpenHub } from '#panel/open-hub';
+import type { OpenHub } from '#panel/hub/open-hub';
 
 /** For a view: takes a device from its hub. When the answer is lost, one that the hub no longer has is unpaired. */
 export function unpairing(hub: OpenHub): (deviceId: string) => Promise<unknown> {

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
-import { appear, click, frame, told } from '#testing/page';
-import { Overlays } from '#core/overlays';
-import { HttpFailure } from '#platform/http';
+import { HttpFailure } from '#platform/network/http';
 import { Store } from '#platform/store';
+import { Overlays } from '#core/screen/overlays';
 import { SdkService } from '#sdk/sdk.service';
+import { appear, click, frame, told } from '#testing/page';
 import { AccessRequests } from './access-requests.service.ts';
 
 const request = { requestId: 7, proName: 'Even <b>Dahl</b>', proEmail: 'even@example.com', accessTimeHours: 8 };

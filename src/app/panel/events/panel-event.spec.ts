@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { TranslateService } from '#core/texts/translate.service';
 import { frame } from '#testing/page';
-import { TranslatePipe } from '#core/translate.pipe';
-import { TranslateService } from '#core/translate.service';
 import hu from '../../../assets/i18n/hu.json';
 import { CrowEventCodes, CrowEvents, fromCrow } from './crow-events.ts';
 import { fromHub, HubEvents } from './hub-events.ts';

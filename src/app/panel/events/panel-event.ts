@@ -1,4 +1,4 @@
-import type { IconName } from '#ui/icons';
+import type { IconName } from '#ui/pictures/icons';
 
 /** Something that happened at home, as lists show it. */
 export interface PanelEvent {

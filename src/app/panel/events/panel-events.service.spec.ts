@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
-import { frame } from '#testing/page';
-import { TranslateService } from '#core/translate.service';
-import { HttpFailure } from '#platform/http';
+import { HttpFailure } from '#platform/network/http';
 import { Store } from '#platform/store';
+import { TranslateService } from '#core/texts/translate.service';
 import { SdkService } from '#sdk/sdk.service';
+import { frame } from '#testing/page';
 import { PanelEvents, type EventLog } from './panel-events.service.ts';
 
 const sdk = { getEvents: vi.fn(), getEventsTyco: vi.fn(), getHubInfo: vi.fn() };

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
-import { frame, signedIn } from '#testing/page';
-import type { AccountRecord } from '#core/records';
 import { Store } from '#platform/store';
+import type { AccountRecord } from '#core/records/records';
+import { frame, signedIn } from '#testing/page';
 import { ZwaveChoice } from './zwave-choice.ts';
 
 it('changes only the entry of this person and this panel, as it is by then', async () => {

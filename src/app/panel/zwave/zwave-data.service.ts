@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import type { Observable } from 'rxjs';
 import type * as z from 'zod/mini';
-import { Documents, type Answer } from '#platform/documents';
+import { Documents, type Answer } from '#platform/network/documents';
 import type * as Schemas from './zwave-schemas.ts';
 
 /** The number of a node in its network, as the mirror holds it: only compared and passed on. */

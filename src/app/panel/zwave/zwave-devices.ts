@@ -1,6 +1,6 @@
-import { number } from '#core/list-of';
-import { quantity } from '#core/quantity';
-import type { IconName } from '#ui/icons';
+import { number } from '#core/records/list-of';
+import { quantity } from '#core/texts/quantity';
+import type { IconName } from '#ui/pictures/icons';
 import type { NodeId, ZwaveDeviceRecord, ZwaveGatewayRecord, ZwaveInterfaces, ZwaveInterfaceType } from './zwave-data.service.ts';
 
 /** A Z-Wave device as the app shows it. */

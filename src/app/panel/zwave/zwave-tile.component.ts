@@ -1,8 +1,8 @@
 import { Component, booleanAttribute, computed, inject, input, output } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import type { IconName } from '#ui/icons';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import type { IconName } from '#ui/pictures/icons';
 import { isAsleep, nameOf, type ZwaveDeviceEntry } from './zwave-devices.ts';
 
 interface Look {

@@ -9,10 +9,10 @@ import Google from 'ol/source/Google.js';
 import { localClouds, outsideAddress } from '#platform/local-clouds';
 import { SETTINGS } from '#platform/settings';
 import { SteadyClock } from '#platform/steady-clock';
-import { Freshness, type Reading } from '#core/freshness';
-import { ThemeService } from '#core/theme.service';
-import type { IconName } from '#ui/icons';
-import { LoadFailedComponent } from '#ui/load-failed.component';
+import { Freshness, type Reading } from '#core/reading/freshness';
+import { ThemeService } from '#core/screen/theme.service';
+import type { IconName } from '#ui/pictures/icons';
+import { LoadFailedComponent } from '#ui/states/load-failed.component';
 import { DARK_STYLES } from './map-theme.ts';
 
 /** Degrees. */

@@ -1,11 +1,11 @@
 import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Subject } from 'rxjs';
-import { click, enterPage, settle } from '#testing/page';
-import { Gathered } from '#core/load';
+import { Store } from '#platform/store';
+import { Gathered } from '#core/reading/load';
 import { DahuaDevice } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
-import { Store } from '#platform/store';
+import { click, enterPage, settle } from '#testing/page';
 import { CardOrder } from '../card-order.ts';
 import { ControlContext } from '../control-context.ts';
 import { CamerasCardComponent } from './cameras-card.component.ts';

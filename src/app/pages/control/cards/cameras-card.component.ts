@@ -1,7 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
-import { load, valueOf } from '#core/load';
-import { LoggerService } from '#core/logger.service';
-import type { ControlCameraEntry } from '#core/stored-values';
+import { load, valueOf } from '#core/reading/load';
+import type { ControlCameraEntry } from '#core/records/stored-values';
+import { LoggerService } from '#core/screen/logger.service';
 import { CameraBatteryComponent } from '#panel/dahua/camera-battery.component';
 import { CameraChoice, isOf } from '#panel/dahua/camera-choice';
 import { channelNameOf } from '#panel/dahua/camera-records';

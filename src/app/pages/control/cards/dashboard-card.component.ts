@@ -3,15 +3,15 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonReorder } from '@ionic/angular/ion-reorder';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { doubtAbout, sinceWhen, type Shown } from '#core/load';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
-import { HoldDirective } from '#ui/hold.directive';
-import type { IconName } from '#ui/icons';
-import { LoadFailedComponent } from '#ui/load-failed.component';
+import { isWaiting, onceAnswered, overdue } from '#core/reading/answered';
+import { doubtAbout, sinceWhen, type Shown } from '#core/reading/load';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import type { IconName } from '#ui/pictures/icons';
+import { LoadFailedComponent } from '#ui/states/load-failed.component';
 import { CardOrder } from '../card-order.ts';
 import { ControlContext } from '../control-context.ts';
-import { isWaiting, onceAnswered, overdue } from '#core/answered';
+import { HoldDirective } from '../hold.directive.ts';
 
 /**
  * The frame of a card on the control page: a title, which can be held to reorder the cards, and below it what the card shows.

@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { IonReorderGroup } from '@ionic/angular/ion-reorder-group';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '#core/translate.pipe';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import { CardOrder } from '../card-order.ts';
 import { DashboardCard } from '../control-context.ts';
 import { AccessRequestCardComponent } from './access-request-card.component.ts';

@@ -1,10 +1,10 @@
 import { Component, computed, inject } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
+import { valueOf } from '#core/reading/load';
+import { quantity } from '#core/texts/quantity';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { SwitchComponent } from '#ui/controls/switch.component';
 import { hasNoSignal, type Output } from '#panel/outputs';
-import { valueOf } from '#core/load';
-import { quantity } from '#core/quantity';
-import { TranslatePipe } from '#core/translate.pipe';
-import { SwitchComponent } from '#ui/switch.component';
 import { DashboardCardComponent } from './dashboard-card.component.ts';
 import { PanelOutputs } from './panel-outputs.ts';
 

@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
-import { Gathered, valueOf } from '#core/load';
-import { Outputs, type Output } from '#panel/outputs';
 import { Store } from '#platform/store';
+import { Gathered, valueOf } from '#core/reading/load';
 import { SdkService } from '#sdk/sdk.service';
+import { Outputs, type Output } from '#panel/outputs';
 import { CrowPanel } from '#testing/crow-panel';
 import { frame } from '#testing/page';
 import { ControlContext } from '../control-context.ts';

@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
-import { leavesDoubt } from '#core/failure-text';
-import { Gathered, load, valueOf } from '#core/load';
+import { Gathered, load, valueOf } from '#core/reading/load';
+import { leavesDoubt } from '#core/texts/failure-text';
 import { Outputs, type Output } from '#panel/outputs';
 import { ControlContext } from '../control-context.ts';
 import { LatestEvents } from './latest-events.ts';

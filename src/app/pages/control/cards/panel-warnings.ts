@@ -1,12 +1,12 @@
 import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
-import type { AfterNews } from '#core/freshness';
-import { doubtAbout, load, sinceWhen, type Gathered } from '#core/load';
-import { TycoAlarms, TycoTroubles } from '#panel/tyco-alarms';
-import type { OpenPanel } from '#core/session.service';
+import type { OpenPanel } from '#core/accounts/session.service';
+import { isWaiting, onceAnswered, overdue } from '#core/reading/answered';
+import type { AfterNews } from '#core/reading/freshness';
+import { doubtAbout, load, sinceWhen, type Gathered } from '#core/reading/load';
 import { SdkService } from '#sdk/sdk.service';
+import { TycoAlarms, TycoTroubles } from '#panel/events/tyco-alarms';
 import { Areas } from '../areas.service.ts';
 import { ControlContext } from '../control-context.ts';
-import { isWaiting, onceAnswered, overdue } from '#core/answered';
 
 /** Milliseconds for which the last answer counts while the next one is on its way. */
 const PATIENCE = 1000;

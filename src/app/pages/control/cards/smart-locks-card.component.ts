@@ -1,11 +1,11 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { Freshness } from '#core/freshness';
-import { valueOf } from '#core/load';
-import { LoggerService } from '#core/logger.service';
+import { Freshness } from '#core/reading/freshness';
+import { valueOf } from '#core/reading/load';
+import { LoggerService } from '#core/screen/logger.service';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { Output } from '#panel/outputs';
-import { TranslatePipe } from '#core/translate.pipe';
-import { HoldDirective } from '#ui/hold.directive';
+import { HoldDirective } from '../hold.directive.ts';
 import { DashboardCardComponent } from './dashboard-card.component.ts';
 import { PanelOutputs } from './panel-outputs.ts';
 

@@ -1,8 +1,8 @@
 import { Component, computed, inject } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { placeOf } from '#panel/tyco-alarms';
-import { TranslatePipe } from '#core/translate.pipe';
-import { PanelWarningComponent } from '#ui/panel-warning.component';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { PanelWarningComponent } from '#ui/states/panel-warning.component';
+import { placeOf } from '#panel/events/tyco-alarms';
 import { ControlContext } from '../control-context.ts';
 import { DashboardCardComponent } from './dashboard-card.component.ts';
 import { PanelWarnings } from './panel-warnings.ts';

@@ -1,5 +1,5 @@
 import { Component, computed, inject } from '@angular/core';
-import { load, valueOf } from '#core/load';
+import { load, valueOf } from '#core/reading/load';
 import { ZwaveChoice } from '#panel/zwave/zwave-choice';
 import { ZwaveHomeService } from '#panel/zwave/zwave-home';
 import { ZwaveOrders } from '#panel/zwave/zwave-orders';

@@ -1,8 +1,8 @@
 import { Component, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
-import { Clipboard } from '#platform/clipboard';
-import { TranslatePipe } from '#core/translate.pipe';
+import { Clipboard } from '#platform/phone/clipboard';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 
 /** Something to take along into the phone's own settings. */
 @Component({

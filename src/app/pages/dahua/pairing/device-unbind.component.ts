@@ -2,10 +2,10 @@ import { Component, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { ownModal } from '#core/modals';
-import { TranslatePipe } from '#core/translate.pipe';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
-import { StepComponent, StepsComponent } from '#ui/steps.component';
+import { ownModal } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import { StepComponent, StepsComponent } from '#ui/frames/steps.component';
 
 const STEPS = [
   { label: 'DAHUA_OPEN_DMSS_APP', description: 'DAHUA_OPEN_DMSS_APP_DESC' },

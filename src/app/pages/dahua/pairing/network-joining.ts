@@ -1,9 +1,9 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { pause } from '#platform/pause';
-import { LoggerService } from '#core/logger.service';
-import { cameraOrders } from '../camera-orders.ts';
+import { LoggerService } from '#core/screen/logger.service';
 import type { FoundCamera } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
+import { cameraOrders } from '../camera-orders.ts';
 import { isAddedByCode, needsPassword, type Card } from './next-step.ts';
 import { PairingState, type Shown } from './pairing-state.ts';
 

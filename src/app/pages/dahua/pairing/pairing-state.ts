@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
-import { LoggerService } from '#core/logger.service';
-import type { TextKey } from '#core/translate.service';
+import { LoggerService } from '#core/screen/logger.service';
+import type { TextKey } from '#core/texts/translate.service';
 import type { DeviceBeforeBind, FoundCamera } from '#panel/dahua/camera-records';
 import { needsPassword, takesPassword, type Card, type Instruction, type Label } from './next-step.ts';
 import { Wait } from './wait.ts';

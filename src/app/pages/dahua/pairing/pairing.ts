@@ -1,11 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 import { pause } from '#platform/pause';
-import { LoggerService } from '#core/logger.service';
-import { Modals } from '#core/modals';
-import { TranslatePipe } from '#core/translate.pipe';
-import { cameraOrders } from '../camera-orders.ts';
+import { LoggerService } from '#core/screen/logger.service';
+import { Modals } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { DeviceBeforeBind } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
+import { cameraOrders } from '../camera-orders.ts';
 import { NetworkJoining } from './network-joining.ts';
 import { guideOf, hasSafetyCode, isAddedByCode, nextStep, type Card, type Known } from './next-step.ts';
 import { PairingState, withoutSecrets } from './pairing-state.ts';

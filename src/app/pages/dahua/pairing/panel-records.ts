@@ -1,8 +1,8 @@
 import { Injectable, inject } from '@angular/core';
-import { AccountService } from '#core/account.service';
-import { FirebaseService } from '#core/firebase.service';
-import { InvitationService } from '#core/invitation.service';
-import { LoggerService } from '#core/logger.service';
+import { AccountService } from '#core/accounts/account.service';
+import { InvitationService } from '#core/homes/invitation.service';
+import { FirebaseService } from '#core/records/firebase.service';
+import { LoggerService } from '#core/screen/logger.service';
 
 /** What the records of the panels tell about a new camera. */
 @Injectable()

@@ -1,13 +1,13 @@
 import { DestroyRef, computed, inject, signal, type Signal } from '@angular/core';
-import { carryOutOnce } from '#core/carry-out-once';
-import { KnownFailure } from '#core/failure-text';
-import { load, type Gathered, type Load } from '#core/load';
-import { LoggerService } from '#core/logger.service';
-import { cameraOrders } from '../camera-orders.ts';
+import { carryOutOnce } from '#core/changing/carry-out-once';
+import { load, type Gathered, type Load } from '#core/reading/load';
+import { LoggerService } from '#core/screen/logger.service';
+import { KnownFailure } from '#core/texts/failure-text';
 import type { DahuaDevice } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import type { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';
 import { WakeUps } from '#panel/dahua/wake-ups';
+import { cameraOrders } from '../camera-orders.ts';
 
 type Ask<Reply> = (sdk: DahuaSDKService, deviceId: string) => Promise<Reply>;
 

@@ -1,8 +1,8 @@
 import type { Type } from '@angular/core';
-import { click, enterPage, find, settle, told } from '#testing/page';
+import { Http, type HttpRequest } from '#platform/network/http';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';
-import { Http, type HttpRequest } from '#platform/http';
+import { click, enterPage, find, settle, told } from '#testing/page';
 import { DeviceCloudstorageComponent } from './device-cloudstorage.component.ts';
 import { DeviceLocalstorageComponent } from './device-localstorage.component.ts';
 import { DeviceRecordingComponent } from './device-recording.component.ts';

@@ -4,18 +4,18 @@ import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
-import { Gathered } from '#core/load';
-import { LoggerService } from '#core/logger.service';
-import { ownModal } from '#core/modals';
-import { oneAtATime } from '#core/one-at-a-time';
-import { TranslatePipe } from '#core/translate.pipe';
-import type { TextKey } from '#core/translate.service';
+import { oneAtATime } from '#core/changing/one-at-a-time';
+import { Gathered } from '#core/reading/load';
+import { LoggerService } from '#core/screen/logger.service';
+import { ownModal } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import type { TextKey } from '#core/texts/translate.service';
+import { BusyButtonComponent } from '#ui/controls/busy-button.component';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import { LoadedDirective } from '#ui/states/loaded.directive';
 import type { DahuaDevice } from '#panel/dahua/camera-records';
-import { BusyButtonComponent } from '#ui/busy-button.component';
-import { LoadedDirective } from '#ui/loaded.directive';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
-import { RefreshButtonComponent } from '#ui/refresh-button.component';
 import { cameraSetting } from './camera-setting.ts';
+import { RefreshButtonComponent } from './refresh-button.component.ts';
 
 /** What the platform sells, in its own words. */
 const STRATEGIES = [

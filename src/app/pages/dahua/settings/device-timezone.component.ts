@@ -5,16 +5,16 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonToggle } from '@ionic/angular/ion-toggle';
-import { isSame } from '#core/changes';
-import { LoggerService } from '#core/logger.service';
-import { ownModal } from '#core/modals';
-import { TranslatePipe } from '#core/translate.pipe';
+import { isSame } from '#core/records/changes';
+import { LoggerService } from '#core/screen/logger.service';
+import { ownModal } from '#core/screen/modals';
+import { TranslatePipe } from '#core/texts/translate.pipe';
+import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
+import { LoadedDirective } from '#ui/states/loaded.directive';
 import type { DahuaDevice } from '#panel/dahua/camera-records';
-import { LoadedDirective } from '#ui/loaded.directive';
-import { ModalFrameComponent } from '#ui/modal-frame.component';
-import { RefreshButtonComponent } from '#ui/refresh-button.component';
 import { cameraSetting } from './camera-setting.ts';
 import { MonthDayComponent } from './month-day.component.ts';
+import { RefreshButtonComponent } from './refresh-button.component.ts';
 import { TIMEZONES } from './timezones.ts';
 
 /** Summer time, for cameras that have none yet. */

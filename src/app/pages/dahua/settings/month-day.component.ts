@@ -1,7 +1,7 @@
 import { Component, computed, input, output } from '@angular/core';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { TranslatePipe } from '#core/translate.pipe';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 
 const two = (number: number) => String(number).padStart(2, '0');
 /** In a leap year, since it comes each year. */

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '#core/translate.pipe';
+import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { CameraWifi } from '#panel/dahua/camera-records';
 
 const BARS = [1, 2, 3];

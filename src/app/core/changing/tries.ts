@@ -1,0 +1,86 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { Connection } from '#platform/network/connection';
+import type { HttpFailure } from '#platform/network/http-request';
+import { SessionService } from '#core/accounts/session.service';
+import { LoggerService } from '#core/screen/logger.service';
+import { within } from './within.ts';
+
+/** Milliseconds. */
+const PATIENCE = 15_000;
+const LOGOUT_PATIENCE = 4000;
+const FIRST_PAUSE = 2000;
+const LONGEST_PAUSE = 15_000;
+
+/** What must reach the backend, whatever the phone's network does meanwhile. Every try must be safe to repeat. */
+@Injectable({ providedIn: 'root' })
+export class Tries {
+  private readonly connection = inject(Connection);
+  private readonly logger = inject(LoggerService);
+  private readonly session = inject(SessionService);
+  private readonly waiting = new Set<() => void>();
+  /** Begun with the first failure: what it loads would weigh on each sign-in. */
+  private stopFollowing?: () => void;
+
+  constructor() {
+    const isBack = () => this.hurry();
+    window.addEventListener('online', isBack);
+    inject(DestroyRef).onDestroy(() => {
+      this.stopFollowing?.();
+      window.removeEventListener('online', isBack);
+    });
+  }
+
+  /** Again and again, until it works. Undefined when it isn't wanted any more, or when somebody else has signed in. */
+  until<T>(isWanted: () => boolean, work: () => Promise<T>, failed?: (error: unknown) => void): Promise<T | undefined> {
+    const { ends } = this.session;
+    return this.repeat(() => this.session.ends === ends && isWanted(), work, failed);
+  }
+
+  /** The same, whoever is signed in. */
+  async repeat<T>(goesOn: () => boolean, work: () => Promise<T>, failed: (error: unknown) => void = () => undefined): Promise<T | undefined> {
+    for (let pause = FIRST_PAUSE; goesOn(); pause = Math.min(pause * 1.5, LONGEST_PAUSE)) {
+      try {
+        return await within(PATIENCE, work());
+      } catch (error) {
+        if (pause === FIRST_PAUSE) void this.logger.handleError(error);
+        failed(error);
+        if (goesOn()) await this.pause(pause);
+      }
+    }
+    return undefined;
+  }
+
+  /** A logout waits for it only a moment. Without a connection it is done `later`, as soon as there is one again. */
+  async atLogout(work: () => Promise<unknown>, later: () => Promise<void>): Promise<void> {
+    try {
+      await within(LOGOUT_PATIENCE, work());
+    } catch (error) {
+      void this.repeat(
+        () => true,
+        () =>
+          later().catch((failure: HttpFailure) => {
+            if (!failure.status || failure.status >= 500) throw failure; // any other answer is a last one
+          }),
+      );
+      throw error;
+    }
+  }
+
+  /** The connection is back, or something has changed: all try at once. */
+  hurry(): void {
+    for (const goOn of [...this.waiting]) goOn();
+  }
+
+  private pause(milliseconds: number): Promise<void> {
+    this.stopFollowing ??= this.connection.follow(isConnected => isConnected && this.hurry());
+    return new Promise(resolve => {
+      const goOn = () => {
+        clearTimeout(timer);
+        this.waiting.delete(goOn);
+        resolve();
+      };
+      const timer = setTimeout(goOn, milliseconds);
+      this.waiting.add(goOn);
+    });
+  }
+}

@@ -1,0 +1,21 @@
+import { inject } from '@angular/core';
+import type { AfterNews } from '#core/reading/freshness';
+import { Gathered, load, type Load } from '#core/reading/load';
+import { OpenHub } from './open-hub.ts';
+
+/**
+ * `load` for the open hub. Its cloud counts requests: what is old is marked, but not read by itself, unless nobody knows what became
+ * of an order. A change that is on its way is waited for, because the answer wouldn't know it.
+ */
+export function loadOfHub<T>(read: (show: (part: T) => void) => Promise<T | Gathered<T>>, afterNews?: AfterNews): Load<T> {
+  const hub = inject(OpenHub);
+  let known = hub.doubts;
+  const readSettled = async (show: (part: T) => void) => {
+    await hub.settled();
+    const { doubts } = hub;
+    const answer = await read(show);
+    if (!(answer instanceof Gathered && answer.failure)) known = doubts;
+    return answer;
+  };
+  return load(readSettled, { renews: () => hub.doubts > known, ...(afterNews && { afterNews }) });
+}

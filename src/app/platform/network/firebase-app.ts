@@ -1,0 +1,4 @@
+import { initializeApp } from 'firebase/app';
+import { SETTINGS } from '#platform/settings';
+
+export const firebaseApp = initializeApp(SETTINGS.firebaseConfig);
