@@ -1,6 +1,7 @@
 import { HttpFailure } from '#platform/network/http';
 import { Scanner } from '#platform/phone/scanner';
 import { AuthService } from '#core/accounts/auth.service';
+import { EncryptionService } from '#core/accounts/encryption.service';
 import { emptyAccount } from '#core/records/records';
 import { Navigation } from '#core/screen/navigation';
 import { SdkService } from '#sdk/sdk.service';
@@ -27,6 +28,7 @@ const enter = (user = KARI) =>
   enterPage(AjaxAddPage, {
     providers: [
       { provide: AuthService, useValue: { getUserFromDbByEmail_v2: findAccount } },
+      { provide: EncryptionService, useValue: { sha256hash: async (text: string) => `digest of ${text}` } }, // the real one takes its time
       inModal(dismiss),
       { provide: Navigation, useValue: { toRoot: async () => true } },
       { provide: Scanner, useValue: { scan } },
