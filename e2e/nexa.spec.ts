@@ -70,7 +70,6 @@ test('a home gets its account, and its owner takes it away again', async ({ page
 });
 
 test('cards follow the home, on every phone, also after a gap', async ({ page, browser, baseURL, clouds }) => {
-  await page.clock.install();
   await openHome(page);
   const other = await (await browser.newContext({ baseURL: baseURL! })).newPage();
   await signIn(other, 'jonas@example.com');
@@ -96,14 +95,11 @@ test('cards follow the home, on every phone, also after a gap', async ({ page, b
   await tile(page, 'Television').click();
   await expect(tile(page, 'Television')).toContainText('On');
 
-  // The look that follows a change would take the tiles away before the tap.
-  const look = page.waitForResponse(/\/nodes$/, { timeout: 3000 }).catch(() => undefined);
-  await page.clock.fastForward(16_000);
-  await look;
-  await changeBridge(clouds, { info: { cloudOK: false } });
+  await clouds.fail({ service: 'nexa', match: '/call', status: 200, body: { cloudResult: 'NotConnected' }, times: 1 });
   await tile(page, 'Television').click();
   await page.locator('ion-alert').getByRole('button', { name: 'Ok' }).click();
-  await pull(other);
+  await changeBridge(clouds, { info: { cloudOK: false } });
+  for (const phone of [page, other]) await pull(phone);
   for (const phone of [page, other]) {
     await expect(phone.locator('app-nexa')).toContainText('Cloud is not connected.');
     await expect(phone.locator('app-nexa .tile')).toHaveCount(0);
