@@ -42,7 +42,8 @@ export class ProfileDeletion {
       await this.logout.settle();
       // Nothing changes at the panels: whoever lives there goes on using their code.
       const systems = new Set([...joined, ...(await this.office.systemsInviting(email))].map(({ id }) => id));
-      await Promise.all([...systems].map(id => this.office.removeMember(id, { email })));
+      // One after the other: nothing goes on behind a failure, or whoever tries again meets it.
+      for (const id of systems) await this.office.removeMember(id, { email });
       await this.deleteTraces(user);
       await this.carryOut(
         () => this.auth.deleteUser(user.uid),
