@@ -3,7 +3,8 @@ import { provideRouter, RouteReuseStrategy, withNavigationErrorHandler } from '@
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { SETTINGS } from '#platform/settings';
 import { provideIonic } from './ionic.ts';
-import { MissingScripts, UncaughtErrors } from '#platform/missing-scripts';
+import { MissingScripts } from '#platform/missing-scripts';
+import { UncaughtErrors } from '#platform/uncaught-errors';
 import { TranslateService } from '#core/texts/translate.service';
 import '#ui/pictures/icons';
 import { routes } from './app.routes.ts';

@@ -1,4 +1,4 @@
-import { ErrorHandler, Injectable, inject, signal } from '@angular/core';
+import { Injectable, signal } from '@angular/core';
 
 /** Browsers' words for it. */
 const WORDS = /dynamically imported module|importing a module script failed/i;
@@ -20,16 +20,5 @@ export class MissingScripts {
     const { message, code, error: cause } = (error ?? {}) as { message?: unknown; code?: unknown; error?: unknown };
     if (WORDS.test(String(message)) || code === DEFERRED) this.wanted.update(first => first ?? address);
     else if (cause) this.notice(cause, address);
-  }
-}
-
-/** For what nobody caught. */
-@Injectable()
-export class UncaughtErrors extends ErrorHandler {
-  private readonly scripts = inject(MissingScripts);
-
-  override handleError(error: unknown): void {
-    this.scripts.notice(error);
-    super.handleError(error);
   }
 }

@@ -3,3 +3,6 @@ export function quantity(value: number, unit: string, decimals?: number): string
   const digits = { maximumFractionDigits: decimals ?? 2, ...(decimals !== undefined && { minimumFractionDigits: decimals }), useGrouping: false };
   return value.toLocaleString(document.documentElement.lang || 'en', digits) + unit;
 }
+
+/** A temperature, given in degrees Celsius. */
+export const degrees = (celsius: number, decimals?: number): string => quantity(celsius, ' °C', decimals);

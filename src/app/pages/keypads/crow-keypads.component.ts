@@ -7,7 +7,7 @@ import { RecentChanges } from '#core/changing/recent-changes';
 import { Gathered, load } from '#core/reading/load';
 import { anyNumber, flag, listOf, number, word } from '#core/records/list-of';
 import { Modals } from '#core/screen/modals';
-import { quantity } from '#core/texts/quantity';
+import { degrees } from '#core/texts/quantity';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
 import { DevicePictureComponent } from '#ui/pictures/device-picture.component';
@@ -77,7 +77,7 @@ export class CrowKeypadsComponent implements OnInit {
   }
 
   protected readonly readingsOf = ({ temperature, rssi }: CrowKeypad): string =>
-    [temperature && temperature > 0 && quantity(temperature, ' °C'), typeof rssi === 'number' && `${rssi}%`].filter(Boolean).join(' · ');
+    [temperature && temperature > 0 && degrees(temperature), typeof rssi === 'number' && `${rssi}%`].filter(Boolean).join(' · ');
 
   protected async editKeypad({ id, name, type }: CrowKeypad): Promise<void> {
     const what: Renamed = {

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { quantity } from '#core/texts/quantity';
+import { degrees } from '#core/texts/quantity';
 import { shownTime } from '#core/texts/shown-time';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { IconName } from '#ui/pictures/icons';
@@ -99,7 +99,7 @@ export class NodeTileComponent {
   protected readonly text = computed(() => {
     const { value, switchLevelValue: level } = this.state();
     if (level !== undefined && (value !== false || !level)) return `${level} %`;
-    if (typeof value === 'number') return quantity(value, ' °C');
+    if (typeof value === 'number') return degrees(value);
     if (typeof value === 'boolean') return this.tp.transform(value ? 'ON' : 'OFF');
     const text = value ? this.tp.transform(value) : '';
     return value === 'ON' || value === 'OFF' ? text.toUpperCase() : text;

@@ -5,7 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { Gathered, load } from '#core/reading/load';
 import { Modals } from '#core/screen/modals';
-import { quantity } from '#core/texts/quantity';
+import { degrees } from '#core/texts/quantity';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 import { SwitchComponent } from '#ui/controls/switch.component';
 import { PageFrameComponent } from '#ui/frames/page-frame.component';
@@ -60,7 +60,7 @@ export class OutputsPage {
     const { kind, isLock, isOn, isBehind, signal, temperature } = output;
     const state = isOn === undefined ? this.tp.transform('UNKNOWN') : isLock && this.tp.transform(isBehind ? 'UPDATING_STATUS' : isOn ? 'LOCKED' : 'UNLOCKED');
     if (hasNoSignal(output)) return this.tp.transform('NO_SIGNAL');
-    return [kind, state, temperature && quantity(temperature, ' °C'), signal && `${signal}%`].filter(Boolean).join(' · ');
+    return [kind, state, temperature && degrees(temperature), signal && `${signal}%`].filter(Boolean).join(' · ');
   }
 
   protected commandOf(output: Output) {

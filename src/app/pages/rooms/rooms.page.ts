@@ -5,7 +5,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { valueOf } from '#core/reading/load';
 import { Modals } from '#core/screen/modals';
-import { quantity } from '#core/texts/quantity';
+import { degrees } from '#core/texts/quantity';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 import { tail } from '#sdk/address';
 import { PageFrameComponent } from '#ui/frames/page-frame.component';
@@ -29,7 +29,7 @@ export class RoomsPage implements ViewWillEnter {
   private readonly hub = inject(OpenHub);
   private readonly modals = inject(Modals);
   private readonly whileDisarmed = whileDisarmed();
-  protected readonly quantity = quantity;
+  protected readonly degrees = degrees;
   protected readonly rights = this.hub.rights;
 
   protected readonly rooms = loadOfHub(() => this.hub.withRights(this.hub.read(tail`rooms`, AjaxRooms)));

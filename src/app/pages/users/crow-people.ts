@@ -9,7 +9,7 @@ import type { TextKey } from '#core/texts/translate.service';
 import { CrowUsers, type CrowPanelAccount, type CrowPanelUser } from './crow-users.ts';
 import { Membership } from './membership.ts';
 import type { Act, PanelPeople, Person, Section } from './people.ts';
-import { UserEditPage } from './user-edit.page.ts';
+import { UserEditPage } from './crow-user-edit.page.ts';
 
 const FORM = { cssClass: 'almostFullSizeModal' };
 

@@ -16,10 +16,10 @@ import { Overlays } from '#core/screen/overlays';
 import { leavesDoubt } from '#core/texts/failure-text';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { TextKey } from '#core/texts/translate.service';
+import { faultOfCode } from '#ui/fields/tyco-code';
 import { CurrentPanel, type PanelOf } from '#panel/current-panel';
 import { Membership, withoutCode } from './membership.ts';
 import type { PanelPeople, Person, Section } from './people.ts';
-import { faultOfCode } from './tyco-codes.ts';
 import { TycoUserAddPage } from './tyco-user-add.page.ts';
 
 const STATES = {

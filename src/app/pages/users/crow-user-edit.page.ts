@@ -41,8 +41,8 @@ class Incomplete extends Error {}
  */
 @Component({
   selector: 'app-user-edit',
-  templateUrl: './user-edit.page.html',
-  styleUrl: './user-edit.page.css',
+  templateUrl: './crow-user-edit.page.html',
+  styleUrl: './user-edit.css',
   providers: [CrowUsers],
   imports: [BusyButtonComponent, CodeFieldDirective, EmailFieldComponent, IonCheckbox, IonInput, ModalFrameComponent, ReactiveFormsModule, TranslatePipe],
 })
