@@ -4,5 +4,7 @@ export function quantity(value: number, unit: string, decimals?: number): string
   return value.toLocaleString(document.documentElement.lang || 'en', digits) + unit;
 }
 
-/** A temperature, given in degrees Celsius. */
-export const degrees = (celsius: number, decimals?: number): string => quantity(celsius, ' °C', decimals);
+/** What all clouds measure in. */
+export const CELSIUS = ' °C';
+
+export const degrees = (celsius: number, decimals?: number): string => quantity(celsius, CELSIUS, decimals);

@@ -1,6 +1,6 @@
 import { Chart, Filler, LineController, LineElement, LinearScale, PointElement, Tooltip, type ChartDataset, type ChartOptions } from 'chart.js';
 import { shownTime } from '#core/texts/shown-time';
-import type { TimeUnit } from './sensor-kinds.ts';
+import type { TimeUnit } from './chart-intervals.ts';
 import type { Point } from './sensors.service.ts';
 import { timeMarks, type TimeMark } from './time-marks.ts';
 

@@ -9,7 +9,8 @@ import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { TextKey } from '#core/texts/translate.service';
 import { LoadFailedComponent } from '#ui/states/load-failed.component';
 import { LineChart, type Series } from './line-chart.ts';
-import type { ChartInterval, Sensor, SensorKind, TimeUnit } from './sensor-kinds.ts';
+import type { ChartInterval, TimeUnit } from './chart-intervals.ts';
+import type { Sensor, SensorKind } from './sensor-kinds.ts';
 import { Sensors } from './sensors.service.ts';
 
 const WEEKDAYS: readonly TextKey[] = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'];

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import type { OpenPanel } from '#core/accounts/session.service';
 import { SdkService } from '#sdk/sdk.service';
 import { frame } from '#testing/page';
-import { INTERVALS } from './sensor-kinds.ts';
+import { INTERVALS } from './chart-intervals.ts';
 import { Sensors } from './sensors.service.ts';
 
 const CROW = { type: 'crow', crow: { token: 'crow', control_panel_mac: 'aabb' } } as OpenPanel;

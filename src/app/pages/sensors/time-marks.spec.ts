@@ -1,4 +1,4 @@
-import type { TimeUnit } from './sensor-kinds.ts';
+import type { TimeUnit } from './chart-intervals.ts';
 import { timeMarks } from './time-marks.ts';
 
 const MINUTE = 60_000;

@@ -1,4 +1,4 @@
-import type { TimeUnit } from './sensor-kinds.ts';
+import type { TimeUnit } from './chart-intervals.ts';
 
 /** A text below a chart. */
 export interface TimeMark {

@@ -1,3 +1,4 @@
+import { CELSIUS } from '#core/texts/quantity';
 import type { TranslatePipe } from '#core/texts/translate.pipe';
 import { joined, inUnit, type Wording } from '#core/texts/wording';
 import { barsOf, either, linesOf, measured, UNKNOWN, oneOf, onOrOff, word, type StatusLine, type StatusRow } from '#ui/states/status-row';
@@ -31,7 +32,7 @@ export const READINGS: readonly Row[] = [
     form: barsOf('NO_SIGNAL', 'WEAK', 'NORMAL', 'STRONG'),
   },
   { key: 'batteryChargeLevelPercentage', label: 'BATTERY_CHARGE', icon: 'battery-full-outline', form: measured('%') },
-  { key: 'temperature', when: ({ temperature }) => temperature !== null, label: 'TEMPERATURE', icon: 'thermometer-outline', form: measured(' °C') },
+  { key: 'temperature', when: ({ temperature }) => temperature !== null, label: 'TEMPERATURE', icon: 'thermometer-outline', form: measured(CELSIUS) },
 ];
 
 const ABOUT: readonly Row[] = [
