@@ -13,12 +13,18 @@ export const CROW_UNITS: Partial<Record<number, number>> = {
   272: CrowInterface.airPressure,
 };
 
-/** The newest first. Temperature and humidity in hundredths. */
+/** As the cloud tells it. */
+const hundredths = z.pipe(
+  number,
+  z.transform(value => (typeof value === 'number' ? value / 100 : value)),
+);
+
+/** The newest first. */
 export const CrowMeasurements = listOf(
   z.object({
     _id: z.object({ dect_interface: anyNumber, panel_time: text }),
-    temperature: number,
-    humidity: number,
+    temperature: hundredths,
+    humidity: hundredths,
     air_pressure: number,
     gas_value: number,
   }),

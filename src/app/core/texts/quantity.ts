@@ -7,4 +7,4 @@ export function quantity(value: number, unit: string, decimals?: number): string
 /** What all clouds measure in. */
 export const CELSIUS = ' °C';
 
-export const degrees = (celsius: number, decimals?: number): string => quantity(celsius, CELSIUS, decimals);
+export const degrees = (celsius: number): string => quantity(celsius, CELSIUS);

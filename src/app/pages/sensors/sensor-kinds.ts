@@ -28,15 +28,13 @@ export interface SensorKind extends Quantity {
   sensors: readonly Sensor[];
 }
 
-const hundredths = (value: number | null | undefined) => (typeof value === 'number' ? value / 100 : undefined);
-
 const QUANTITIES: readonly [temperature: Quantity, ...Quantity[]] = [
   {
     label: 'temperature',
     name: 'TEMPERATURE',
     unit: CELSIUS,
     interface_id: CrowInterface.temperature,
-    valueOf: ({ temperature }) => hundredths(temperature),
+    valueOf: ({ temperature }) => temperature,
     besides: ' (temperature)',
   },
   {
@@ -44,7 +42,7 @@ const QUANTITIES: readonly [temperature: Quantity, ...Quantity[]] = [
     name: 'HUMIDITY',
     unit: ' %RH',
     interface_id: CrowInterface.humidity,
-    valueOf: ({ humidity }) => hundredths(humidity),
+    valueOf: ({ humidity }) => humidity,
     besides: ' (humidity)',
   },
   {
