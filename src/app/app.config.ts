@@ -4,10 +4,10 @@ import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { SETTINGS } from '#platform/settings';
 import { provideIonic } from './ionic.ts';
 import { MissingScripts } from '#platform/missing-scripts';
-import { UncaughtErrors } from '#platform/uncaught-errors';
 import { TranslateService } from '#core/texts/translate.service';
 import '#ui/pictures/icons';
 import { routes } from './app.routes.ts';
+import { UncaughtErrors } from './uncaught-errors.ts';
 
 document.documentElement.dataset['brand'] = SETTINGS.brand;
 const wantsCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;

@@ -1,8 +1,8 @@
 import { Component, computed, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '#core/texts/translate.pipe';
+import { BatteryComponent } from '#ui/states/battery.component';
 import type { AjaxDevice } from '#panel/hub/hub-records';
-import { BatteryComponent } from './battery.component.ts';
 import { SignalComponent } from './signal.component.ts';
 
 /** How a hub's device is, in signs below its name. */

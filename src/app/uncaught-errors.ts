@@ -1,5 +1,5 @@
 import { ErrorHandler, Injectable, inject } from '@angular/core';
-import { MissingScripts } from './missing-scripts.ts';
+import { MissingScripts } from '#platform/missing-scripts';
 
 /** For what nobody caught. */
 @Injectable()
