@@ -197,6 +197,7 @@ for (const [name, { onPhone, begin, save, stored, expected }] of Object.entries(
     await page.waitForTimeout(1000);
     expect(await lookAt(form)).toEqual(before);
     for (let minute = 0; minute < 8; minute++) await page.clock.fastForward(50_000); // after a whole one it would have slept
+    await page.clock.fastForward(20_000); // the backend heard nothing of these minutes: by now it is connected again
     await page.waitForTimeout(1000);
     expect(await lookAt(form)).toEqual(before);
     await save(page);

@@ -166,6 +166,7 @@ test('a camera was set up, though no answer said so; only its password nobody ca
     await expect.poll(() => lost).toContain(command);
     if (done) await toast(page, done);
     else await expect(page.locator('ion-spinner:visible')).toHaveCount(0);
+    await expect(page.locator('ion-toast')).toHaveCount(0); // the same words aren't said twice at once
     await modal.getByRole('button', { name: 'Close' }).click();
   }
   expect(await told(page)).not.toMatch(FAILED);

@@ -153,6 +153,20 @@ test('a part of the app that doesn’t load is told, and comes where it was want
   await expect(page.locator('app-event-row').first()).toBeVisible();
 });
 
+test('a part that nobody has asked for and that doesn’t load covers nothing', async ({ page }) => {
+  let isMissing = false;
+  await page.route(/chunk-[^/]*\.js$/, async route => {
+    const response = await route.fetch();
+    if (!(await response.text()).includes('keepFocus')) return route.fulfill({ response });
+    isMissing = true;
+    await route.abort();
+  });
+  await page.goto('/');
+  await expect.poll(() => isMissing).toBe(true);
+  await page.waitForTimeout(500); // a question would have come by then
+  await expect(page.getByRole('dialog')).toBeHidden();
+});
+
 for (const theme of ['light', 'dark']) {
   test(`every screen can be used by everybody in the ${theme} theme`, async ({ page }) => {
     test.slow();
