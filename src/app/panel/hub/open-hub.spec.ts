@@ -1,14 +1,17 @@
+import { EnvironmentInjector, createEnvironmentInjector } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import * as z from 'zod/mini';
 import { HttpFailure } from '#platform/network/http-request';
 import { Store } from '#platform/store';
 import { maybe } from '#core/records/list-of';
 import { LoggerService } from '#core/screen/logger.service';
+import { PANEL_PROVIDERS } from '#panel/providers';
 import { tail } from '#sdk/address';
 import { SdkService } from '#sdk/sdk.service';
 import { frame, settle, told } from '#testing/page';
 import { deviceRecord, groupRecord, hubRecord, userRecord } from './hub-changes.ts';
 import { AjaxHubUser, AjaxRooms, type AjaxDevice } from './hub-records.ts';
+import { switchSocket } from './hub-sockets.ts';
 import { OpenHub } from './open-hub.ts';
 
 type Body = Record<string, unknown> & { more: string };
@@ -23,6 +26,7 @@ const groupUpdateInfo = vi.fn();
 const updateUserAjax = vi.fn();
 const updateHub = vi.fn();
 const roomDelete = vi.fn();
+const sendCommandToDeviceAjax = vi.fn();
 
 const asked = () => getHubInfo.mock.calls.map(([{ body }]) => body.more);
 const device = (id: string) => ({ id, deviceName: id.toUpperCase(), deviceType: id === 'a' ? 'Socket' : 'DoorProtect', whatever: { it: 'is' } });
@@ -40,13 +44,14 @@ beforeEach(async () => {
     'users/anna': user('anna', 'MASTER', ['PRIVACY_ACCESS_SETTINGS']),
     'users/jonas': user('jonas'),
   };
-  for (const call of [getHubInfo, updateDeviceAjax, groupUpdateInfo, updateUserAjax, updateHub, roomDelete]) call.mockReset().mockResolvedValue(undefined);
+  for (const call of [getHubInfo, updateDeviceAjax, groupUpdateInfo, updateUserAjax, updateHub, roomDelete, sendCommandToDeviceAjax])
+    call.mockReset().mockResolvedValue(undefined);
   getHubInfo.mockImplementation(async ({ body }) => {
     await new Promise(resolve => setTimeout(resolve, 1));
     return structuredClone(cloud[body.more]);
   });
   updateDeviceAjax.mockImplementation(async ({ body }) => void (cloud[`devices/${String(body['deviceId'])}`] = body.device));
-  const sdk = { getHubInfo, updateDeviceAjax, groupUpdateInfo, updateUserAjax, updateHub, roomDelete };
+  const sdk = { getHubInfo, updateDeviceAjax, groupUpdateInfo, updateUserAjax, updateHub, roomDelete, sendCommandToDeviceAjax };
   TestBed.configureTestingModule({ providers: [...frame(), { provide: SdkService, useValue: sdk }] });
   await TestBed.inject(Store).write({ macAndName: 'Flat-ajax-00F1', ajaxToken: 'token', ajaxUID: 'anna' });
   hub = TestBed.inject(OpenHub);
@@ -121,6 +126,14 @@ describe('reading', () => {
     else await expect(reading).rejects.toMatchObject({ status });
     expect(asked()).toHaveLength(requests);
   });
+});
+
+it('a socket that was switched is no failure for who has gone on meanwhile', async () => {
+  const page = createEnvironmentInjector(PANEL_PROVIDERS, TestBed.inject(EnvironmentInjector));
+  const switching = switchSocket(page.get(OpenHub), 'a', true);
+  page.destroy();
+  await switching;
+  expect(sendCommandToDeviceAjax).toHaveBeenCalledOnce();
 });
 
 it('rights follow the latest readings; unknown is "no"', async () => {

@@ -81,6 +81,7 @@ export class OpenHub {
 
   /** For what a device was ordered and may never do: one request, and only if the device hasn't followed, all that is shown is read anew. */
   lookLater(address: Tail): void {
+    if (this.destroyRef.destroyed) return; // people have gone on to another home
     const timer = setTimeout(() => void this.read(address, AjaxDevice).catch(() => undefined), FOLLOWED);
     this.destroyRef.onDestroy(() => clearTimeout(timer));
   }
