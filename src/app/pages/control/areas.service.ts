@@ -177,7 +177,7 @@ export class Areas {
   /** Who comes home mustn't stand before an old state for minutes. What a cloud has refused isn't repeated. */
   private askAgain(error: unknown): void {
     clearTimeout(this.again);
-    if (!leavesDoubt(error)) return;
+    if (this.destroyRef.destroyed || !leavesDoubt(error)) return;
     const pause = SILENCE[Math.min(this.unanswered++, SILENCE.length - 1)]!;
     const began = this.clock.now();
     // After a sleep in a pocket the page itself knows what to read.
@@ -289,7 +289,7 @@ export class Areas {
   }
 
   private pollConnection(times: number): void {
-    if (!times || this.doubt() !== 'disconnected' || !this.context.renews()) return;
+    if (!times || this.destroyRef.destroyed || this.doubt() !== 'disconnected' || !this.context.renews()) return;
     const timer = setTimeout(() => void this.refresh().then(() => this.poll === timer && this.pollConnection(times - 1)), POLL.every);
     this.poll = timer;
   }

@@ -295,6 +295,24 @@ describe('arming', () => {
     expect([states()[HOUSE], areas.doubt()]).toEqual(['armed', undefined]);
   });
 
+  it.each<[string, () => Promise<{ name: string; state: string }>]>([
+    ['its cloud is silent', () => Promise.reject(new HttpFailure('No reply came', 0))],
+    ['its cloud has lost the panel', async () => ({ name: 'Home', state: 'OFFLINE' })],
+  ])('a page that people have left asks nothing more, also when %s', async (_, answer) => {
+    const getPanelById = vi.spyOn(panel, 'getPanelById').mockImplementation(async () => {
+      await new Promise(resolve => setTimeout(resolve, 1000));
+      return answer();
+    });
+    void areas.recheck();
+    await pass(1000);
+    getPanelById.mockClear();
+    void areas.recheck();
+    await pass(500);
+    page.destroy();
+    await pass(120_000);
+    expect(getPanelById).toHaveBeenCalledOnce();
+  });
+
   it('doesn’t repeat a reading that its cloud refused', async () => {
     const getAreas = vi.spyOn(panel, 'getAreas').mockRejectedValue(new HttpFailure('Refused', 403));
     await areas.refresh();
