@@ -177,3 +177,16 @@ it('hands nothing on that comes after a logout', async () => {
   await TestBed.inject(SessionService).clearButPreferences();
   await expect(answer).rejects.toThrow('signed out');
 });
+
+it("a refused password says nothing of the next person's", async () => {
+  const { sdk, store } = start('Crow');
+  const read = () => sdk.getAreas({ token: '', control_panel_mac: '1' });
+  renew = address => address.includes('/o/token/') && Promise.reject(new HttpFailure('Refused', 401));
+  await signIn(store);
+  await store.remove('access_token');
+  await expect(read()).rejects.toMatchObject({ isSessionOver: true });
+  await TestBed.inject(SessionService).clearButPreferences();
+  await TestBed.inject(AccountService).begin({ ...anna, uid: 'jonas' });
+  renew = address => address.includes('/o/token/') && { access_token: 'new' };
+  expect(await read()).toBe('armed');
+});

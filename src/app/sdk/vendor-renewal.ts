@@ -3,6 +3,7 @@ import { HttpFailure } from '#platform/network/http-request';
 import { SteadyClock } from '#platform/steady-clock';
 import { Store } from '#platform/store';
 import { AccountService } from '#core/accounts/account.service';
+import { SessionService } from '#core/accounts/session.service';
 import { VendorSignIn, type SignedIn } from '#core/accounts/vendor-sign-in.service';
 import { UNKNOWN_PANEL, VendorTokens } from '#core/accounts/vendor-tokens';
 import { InvitationService, isMember } from '#core/homes/invitation.service';
@@ -37,6 +38,7 @@ export class VendorRenewal {
   private readonly clock = inject(SteadyClock);
   private readonly injector = inject(Injector);
   private readonly office = inject(InvitationService);
+  private readonly session = inject(SessionService);
   private readonly signIn = inject(VendorSignIn);
   private readonly store = inject(Store);
   private readonly tokens = inject(VendorTokens);
@@ -129,20 +131,21 @@ export class VendorRenewal {
   private async once(cloud: string, refused: unknown, newer: () => Promise<Tokens | undefined>, renew: () => Promise<Renewal>): Promise<Renewal> {
     const stored = await newer();
     if (stored) return stored;
-    const last = this.last.get(cloud);
+    const key = `${cloud} ${this.session.ends}`; // who signs in next has another password
+    const last = this.last.get(key);
     if (last && this.clock.now() - last.time < FRESH) {
       if ((last.result === 'over' || last.result === 'gone') && last.refused === refused) return last.result;
       if (typeof last.result === 'object' && refused && Object.values(last.result).includes(refused)) return 'useless';
     }
     const running =
-      this.running.get(cloud) ??
+      this.running.get(key) ??
       renew()
         .then(result => {
-          this.last.set(cloud, { refused, result, time: this.clock.now() });
+          this.last.set(key, { refused, result, time: this.clock.now() });
           return result;
         })
-        .finally(() => this.running.delete(cloud));
-    this.running.set(cloud, running);
+        .finally(() => this.running.delete(key));
+    this.running.set(key, running);
     return running;
   }
 }
