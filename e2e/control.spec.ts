@@ -100,6 +100,23 @@ for (const [home, service, match] of [
     await expect(state(page)).toContainText('Disarmed');
   });
 
+for (const [first, last, before] of [
+  ['Disarm', 'Arm', 'disarmed'],
+  ['Arm', 'Disarm', 'armed'],
+] as const)
+  test(`"${first}" and then "${last}", while the page still makes sure that the home is ${before}: the last one holds`, async ({ page, clouds }) => {
+    await clouds.change({ crow: { panels: { [HOME]: { areas: { 0: { state: before } } } } } });
+    await open(page, 'Home');
+    await expect(state(page)).toContainText(new RegExp(before, 'i'));
+    await clouds.fail({ service: 'crow', match: 'GET', delay: 2000 });
+    const order = (name: string) => (name === 'Arm' ? hold(page, name) : circle(page, name).click());
+    await order(first);
+    await order(last);
+    await page.waitForTimeout(3500); // by then the first one would have gone out
+    const orders = (await clouds.requests('crow')).filter(({ method }) => method === 'PATCH');
+    expect(orders.map(({ body }) => body.state)).toEqual([last.toLowerCase()]);
+  });
+
 test('an arming whose end is refused can be called off again at once', async ({ page, clouds }) => {
   await clouds.change({ crow: { panels: { [HOME]: { areas: { 0: { exit_delay: 60 } } } } } });
   await open(page, 'Home');

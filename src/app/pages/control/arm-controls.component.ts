@@ -149,10 +149,13 @@ export class ArmControlsComponent {
       if (isGuarded()) return this.arming.switchNightMode(false);
       // Since it was read, somebody else may have changed it. Who wants to disarm then isn't left before an armed home.
       this.context.commanded.next();
+      const lastTurn = () => Math.max(...[area.id, NIGHT].map(id => this.arming.newest(id)?.turn ?? 0));
+      const before = lastTurn();
       const isRead = await within(
         PROMPT,
         this.areas.refresh().then(() => true),
       ).catch(() => false);
+      if (lastTurn() > before) return; // people have changed their mind
       if (isRead && isDone()) {
         if (isGuarded()) return this.arming.switchNightMode(false);
         // Clouds may tell some seconds late what somebody else did. To disarm a home that is disarmed changes nothing.
