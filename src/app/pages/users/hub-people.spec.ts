@@ -101,3 +101,30 @@ it('asks the hub once for somebody whose entry in the record failed', async () =
   expect(office.users).toMatchObject([anna, { email: 'per@example.com' }]);
   expect(sdk.bindUserToHub).toHaveBeenCalledOnce();
 });
+
+it('takes nobody who came meanwhile for somebody whose invitation got lost', async () => {
+  const page = await open('Flat-ajax-AABB');
+  told().typed.push({ email: 'per@example.com' }, { email: 'per@example.com' });
+  const come = (id: string) => void (cloud['users'] as object[]).push({ id });
+  sdk.bindUserToHub.mockRejectedValueOnce(new HttpFailure('No answer', 0)).mockImplementation(async () => {
+    come('per');
+    return { result: 'USER_BOUND' };
+  });
+  await click(page, '.page-tools ion-button');
+  come('installer');
+  await click(page, '.page-tools ion-button');
+  expect(office.users).toEqual([anna, { email: 'per@example.com', ajaxUID: 'per', emailStatus: 'Pending', owner: false }]);
+});
+
+it('invites to the app whom the hub has already, but not whom the record has, too', async () => {
+  const page = await open('Flat-ajax-AABB');
+  told().typed.push({ email: 'jonas@example.com' }, { email: 'jonas@example.com' });
+  sdk.bindUserToHub.mockImplementation(async () => {
+    throw new HttpFailure('Refused', 409, { message: 'The user is already bound to the hub' });
+  });
+  await click(page, '.page-tools ion-button');
+  const members = [anna, { email: 'jonas@example.com', ajaxUID: '', emailStatus: 'Pending', owner: false }];
+  expect([office.users, told().toasts.at(-1)]).toEqual([members, 'User added to the hub']);
+  await click(page, '.page-tools ion-button');
+  expect([office.users, told().toasts.at(-1)]).toEqual([members, 'User already invited!']);
+});

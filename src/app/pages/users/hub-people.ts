@@ -109,7 +109,8 @@ export class HubPeople implements PanelPeople {
     const system = this.membership.system();
     const home = isPro ? undefined : system; // installers stand only in the hub's own list
     try {
-      const { result, ajaxUID } = await this.binding.bind(login, isPro, system);
+      const isMissing = !!home && !home.users?.some(entry => isMember(entry, { email: login })) && this.membership.mayEnter({ email: login });
+      const { result, ajaxUID } = await this.binding.bind(login, isPro, system, isMissing);
       const isBound = result === 'USER_BOUND';
       const member: SystemUserEntry = { email: login, ajaxUID, emailStatus: 'Pending', owner: false };
       const isOpen = !home || this.membership.mayEnter(member);
