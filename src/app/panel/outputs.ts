@@ -58,7 +58,7 @@ const TycoOutputs = listOf(
 );
 
 /** Milliseconds until a PowerManage server knows what became of a command. */
-const CARRIED_OUT = 30_000;
+export const CARRIED_OUT = 30_000;
 
 /** What can be switched in the open panel. */
 @Injectable()
