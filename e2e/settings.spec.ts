@@ -58,6 +58,14 @@ test('an installer is let in; a refusal changes nothing; of the emergency number
   await expect(page.getByText('Emergency phone number changed')).toBeVisible();
   await expect(page.getByRole('button', { name: '2 112' })).toBeVisible();
   expect((await clouds.state()).crow.panels[HOME].phone).toEqual(ADDED.with(1, '112'));
+
+  // And this time the same one.
+  await page.getByRole('button', { name: '3 Tap to add' }).click();
+  await clouds.change({ crow: { panels: { [HOME]: { phone: ADDED.with(2, '113') } } } });
+  await editor.getByLabel('Phone number').fill('114');
+  await editor.getByRole('button', { name: 'Save' }).click();
+  for (const number of ['3 113', '4 114']) await expect(page.getByRole('button', { name: number })).toBeVisible();
+  expect((await clouds.state()).crow.panels[HOME].phone).toEqual(ADDED.with(2, '113').with(3, '114'));
 });
 
 test('a panel is renamed with its code, and deleted though the answer is lost', async ({ page, clouds }) => {

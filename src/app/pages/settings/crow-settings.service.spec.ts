@@ -25,14 +25,14 @@ it('a second emergency number, and a new place, leave what was changed just befo
   TestBed.configureTestingModule({ providers: [...frame(), CrowSettings, { provide: SdkService, useValue: sdk }] });
   await TestBed.inject(Store).write({ macAndName: 'Home-crow-1', access_token: 'token' });
   const settings = TestBed.inject(CrowSettings);
-  const finish = async (work: Promise<void>) => {
+  const finish = async (work: Promise<unknown>) => {
     await vi.advanceTimersByTimeAsync(10_000);
     await work;
   };
 
-  await settings.changePhone(1, '+4790000001');
+  await settings.changePhone(1, '+4790000001', ['']);
   expect(await settings.phones()).toEqual(['112', '+4790000001', '']);
-  await finish(settings.changePhone(2, '+4790000002'));
+  await finish(settings.changePhone(2, '+4790000002', ['']));
   expect(stored.phone).toEqual(['112', '+4790000001', '+4790000002']);
 
   await settings.rename('Villa');

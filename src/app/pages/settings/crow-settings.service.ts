@@ -72,13 +72,20 @@ export class CrowSettings {
     return (reply?.phone ?? []).map(number => number ?? '');
   }
 
-  /** The cloud takes only the whole list: the other slots are sent as they are now. */
-  async changePhone(slot: number, number: string): Promise<void> {
+  /**
+   * The cloud takes only the whole list: the other slots are sent as they are now. `known` is what the form has shown and sent. Any other
+   * number was put into the slot by somebody else meanwhile: it stays, and the new one gets a free slot. Returns the list.
+   */
+  async changePhone(slot: number, number: string, known: readonly string[]): Promise<readonly string[]> {
     const place = await this.placeOf('phones');
     const phones = await this.recent.settled(place, () => this.toldPhones());
-    const isDone = async () => (await this.toldPhones())[slot] === number;
-    await carryOutOnce()(() => this.ask(crow => this.sdk.updateCommunicationDects({ ...crow, body: { phone: phones.with(slot, number) } })), isDone);
-    this.recent.add(place, (now: readonly string[]) => now.map((other, index) => (index === slot ? number : other)));
+    const target = !phones[slot] || known.includes(phones[slot]) ? slot : phones.indexOf('');
+    if (target < 0) throw new Error('No slot is free');
+    const changed = phones.with(target, number);
+    const isDone = async () => (await this.toldPhones())[target] === number;
+    await carryOutOnce()(() => this.ask(crow => this.sdk.updateCommunicationDects({ ...crow, body: { phone: changed } })), isDone);
+    this.recent.add(place, (now: readonly string[]) => now.map((other, index) => (index === target ? number : other)));
+    return changed;
   }
 
   async rename(name: string): Promise<void> {

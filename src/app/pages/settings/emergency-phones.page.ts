@@ -80,7 +80,7 @@ export class EmergencyPhonesPage implements OnInit {
   protected async edit(slot: number, number: string): Promise<void> {
     const { PhoneEditPage } = await import('./phone-edit.page.ts');
     const changed = await this.modals.open(PhoneEditPage, { slot, number }, { cssClass: 'modal-45' });
-    if (changed !== undefined) this.phones.update(phones => phones.with(slot, changed));
+    if (changed) this.phones.update(() => changed);
   }
 
   protected async copy(number: string): Promise<void> {
