@@ -73,6 +73,19 @@ it('writes only what was typed, so that what another phone changed meanwhile sta
   expect(told().toasts).toEqual(['Profile updated']);
 });
 
+it('asks before the way back loses what was typed while the rest was being saved', async () => {
+  const page = await enter();
+  await type(page, '[formControlName=first_name]', 'Anne');
+  account.change.mockImplementationOnce(async fields => {
+    void type(page, '[formControlName=last_name]', 'Berge');
+    return { ...anna, ...fields };
+  });
+  await submit(page);
+  told().answers.push(false);
+  await click(page, 'ion-buttons ion-button');
+  expect([told().questions.length, toRoot.mock.calls]).toEqual([1, []]);
+});
+
 it('takes no phone number while the present one is unknown, and asks for the password that the hubs want', async () => {
   vendors.readPhone.mockRejectedValueOnce(new HttpFailure('Over', 401)).mockRejectedValueOnce(new HttpFailure('No connection', 0));
   openAjaxAuth.mockResolvedValue({ updatedUser: anna });

@@ -181,19 +181,26 @@ export class StartProfilePage {
       } catch (error) {
         return this.logger.tell(error, 'ERRORMESSAGE', 2000);
       }
-      this.form.controls.first_name.markAsPristine();
-      this.form.controls.last_name.markAsPristine();
+      this.settle('first_name', firstname);
+      this.settle('last_name', lastname);
       void this.vendors.tellName({ firstname, lastname });
-      await this.submitPhone(phone.replaceAll(/\s/g, ''));
+      await this.submitPhone(phone);
     });
   }
 
-  private async submitPhone(newPhone: string): Promise<void> {
+  /** Unless people have typed on meanwhile: that isn't saved. */
+  private settle(field: keyof typeof this.form.controls, typed: string, saved = typed): void {
+    const control = this.form.controls[field];
+    if (control.value === typed) control.reset(saved);
+  }
+
+  private async submitPhone(typed: string): Promise<void> {
+    const newPhone = typed.replaceAll(/\s/g, '');
     const known = this.ajaxPhoneNumber.state();
     if (known.status !== 'ready' || this.isHubLocked()) return this.logger.say('PROFILE_UPDATED', 1000);
     if (!ValidationPatterns.phone.test(newPhone)) return this.logger.say('ENTER_VALID_PHONE', 3000);
     if (newPhone === known.value) {
-      this.form.controls.phone.reset(newPhone);
+      this.settle('phone', typed, newPhone);
       return this.logger.say('PROFILE_UPDATED', 1000);
     }
     try {
@@ -206,7 +213,7 @@ export class StartProfilePage {
       return (error as { status?: number }).status === 401 ? this.noticeHub(error) : this.logger.handleAjaxError(error);
     }
     this.logger.say('NEW_PHONE_COMFIRMED', 3000);
-    this.form.controls.phone.reset(newPhone);
+    this.settle('phone', typed, newPhone);
     this.ajaxPhoneNumber.update(() => newPhone);
     await this.ajaxPhoneNumber.run(); // in the dialog, the codes could be sent to yet another number
   }
