@@ -16,7 +16,7 @@ const system = (id: string, fields: Partial<SystemRecord> = {}): SystemRecord =>
 const cabin = system('cabin', { vendorName: 'TYCO', serverUrl: 'pm9.example.com', serverVersions: ['9.0'], users: [{ email: EMAIL, panelName: 'Cabin' }] });
 const answer = (...records: SystemRecord[]): Answer<SystemRecord> => ({ records, isCurrent: true });
 
-const sdk = { getPanels: vi.fn() };
+const sdk = { getPanels: vi.fn(), getAreas: vi.fn() };
 const signIn = { crow: vi.fn(), tyco: vi.fn(), hub: vi.fn(), userTokenOf: vi.fn(), reconsider: vi.fn() };
 const toRoot = vi.fn();
 const register = vi.fn();
@@ -31,7 +31,7 @@ beforeEach(() => {
   localStorage.setItem('app.access_token', '"T"');
   contracts = {};
   office = new BehaviorSubject(answer());
-  for (const mock of [sdk.getPanels, ...Object.values(signIn), toRoot, register, changeMember]) mock.mockReset().mockResolvedValue(undefined);
+  for (const mock of [...Object.values(sdk), ...Object.values(signIn), toRoot, register, changeMember]) mock.mockReset().mockResolvedValue(undefined);
   signIn.hub.mockResolvedValue({ token: 'H' });
   signIn.tyco.mockResolvedValue({ token: 'U' });
   sdk.getPanels.mockResolvedValue({ results: [] });
@@ -184,10 +184,15 @@ describe('the Crow account', () => {
     expect(signIn.crow).toHaveBeenCalledTimes(1);
   });
 
-  it('makes an invited user an active member', async () => {
+  it('makes an invited user an active member, but not who was removed at the panel, and gets in again only with the invitation', async () => {
     contracts['00:1D:94:06:1A:04'] = new BehaviorSubject(answer(system('home', { users: [{ email: EMAIL, emailStatus: 'Pending' }] })));
     sdk.getPanels.mockResolvedValue({ results: [{ name: 'Home', mac: '001D94061A04', state: 'ONLINE' }] });
-    await enter();
+    sdk.getAreas.mockRejectedValueOnce(new HttpFailure('Refused', 400, { detail: 'Wrong credentials provided to CP' }));
+    const page = await enter();
+    expect([cards(page), changeMember.mock.calls]).toEqual([['Home ONLINE'], []]);
+    const refresher = Object.assign(find(page, 'ion-refresher'), { complete: vi.fn() });
+    refresher.dispatchEvent(new CustomEvent('ionRefresh'));
+    await settle();
     expect(changeMember.mock.calls).toEqual([['home', { email: EMAIL }, expect.any(Function)]]);
     expect(changeMember.mock.calls[0]![2]({ email: EMAIL, userCode: '1' })).toEqual({ email: EMAIL, userCode: '1', emailStatus: 'Active', id: 'anna' });
   });
