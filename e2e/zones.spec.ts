@@ -78,6 +78,8 @@ test('a panel that its cloud has lost is named on each page that shows its state
   const lost = page.getByRole('status').getByText('Panel is not connected');
   await openZones(page, 'Home', 'Options');
   await clouds.change({ crow: { panels: { [HOME]: { state: 'OFFLINE' } } } });
+  let isHeard = true;
+  await page.route(new RegExp(`panels/${HOME}/$`), route => ((isHeard = !isHeard) ? route.fallback() : route.abort())); // each first answer gets lost
   for (const name of ['Outputs', 'Keypads', 'Sensors', 'Cameras', 'Troubles', 'Events', 'Zones']) {
     await openPage(page, name);
     await expect(page.getByRole('heading', { level: 1, name })).toBeVisible();

@@ -1,12 +1,17 @@
 import { Component, computed, effect, inject, untracked } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { pause } from '#platform/pause';
 import { load, valueOf } from '#core/reading/load';
+import { leavesDoubt } from '#core/texts/failure-text';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 import { SdkService } from '#sdk/sdk.service';
 import { PageFrameComponent } from '#ui/frames/page-frame.component';
 import { CurrentPanel } from './current-panel.ts';
 import { OpenHub } from './hub/open-hub.ts';
 import { isLost, isLostHub } from './lost-panel.ts';
+
+/** Milliseconds. */
+const AGAIN = 2000;
 
 /** First on each page that shows what a cloud tells of the open panel: it may be old by now, when the cloud has lost the panel. */
 @Component({
@@ -31,10 +36,8 @@ export class LostPanelComponent {
   private readonly sdk = inject(SdkService);
 
   private readonly reading = load(
-    async () => {
-      const panel = await this.current.read();
-      return panel.type === 'ajax' ? isLostHub(await this.hub.hub()) : isLost(this.sdk, panel);
-    },
+    // One lost answer, and an old "locked" would look like now.
+    () => this.ask().catch(error => (leavesDoubt(error) ? pause(AGAIN).then(() => this.ask()) : Promise.reject(error))),
     { onError: error => void this.current.failed(error), renews: this.current.renews },
   );
   /** Whoever reads a hub's record learns it. */
@@ -49,5 +52,10 @@ export class LostPanelComponent {
       frame?.pulls();
       untracked(() => void this.reading.run());
     });
+  }
+
+  private async ask(): Promise<boolean> {
+    const panel = await this.current.read();
+    return panel.type === 'ajax' ? isLostHub(await this.hub.hub()) : isLost(this.sdk, panel);
   }
 }
