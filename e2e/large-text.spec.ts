@@ -36,6 +36,9 @@ test('with large Hungarian texts on a small phone nothing that matters is cut, a
 
   await open(page, 'Home');
   const control = page.url();
+  await page.goto(control.replace('control', 'options/manage-invitations'));
+  await page.evaluate(() => (document.documentElement.style.fontSize = '200%'));
+  expect(await textOf(page.locator('app-address', { hasText: 'jonas' }))).toMatchObject({ isWhole: true });
   for (const [path, name] of Object.entries({ users: 'Felhasználók', keypads: 'Billentyűzetek', options: 'Beállítások', control: 'Vezérlés' })) {
     await page.goto(control.replace('control', path));
     await expect(title).toHaveText(name);

@@ -47,7 +47,7 @@ import { CrowSettings } from './crow-settings.service.ts';
       gap: 16px;
       align-items: center;
       min-height: 56px;
-      padding: 0;
+      padding: 8px 0;
       border: 0;
       background: none;
       color: inherit;
