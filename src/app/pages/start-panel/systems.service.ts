@@ -84,8 +84,9 @@ export class SystemsService {
 
   /** A PowerManage panel or hub as the back office knows it now. */
   async findInOffice(serial: string): Promise<TycoEntry | HubEntry | undefined> {
-    const known = await firstValueFrom(this.officeState.pipe(filter(({ status }) => status !== 'loading')));
-    return known.status === 'ready' && (!known.outdated || isOnlyOdd(known)) ? known.value.find(({ mac }) => mac === serial) : undefined;
+    const answered = this.officeState.pipe(filter(({ status }) => status !== 'loading'));
+    const known = await firstValueFrom(answered, { defaultValue: undefined }); // people may leave before
+    return known?.status === 'ready' && (!known.outdated || isOnlyOdd(known)) ? known.value.find(({ mac }) => mac === serial) : undefined;
   }
 
   contractOf(mac: string): Observable<SystemRecord | undefined> {
