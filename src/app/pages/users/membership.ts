@@ -146,7 +146,11 @@ export class Membership {
   async askToRemove(member: SystemUserEntry, atVendor?: () => Promise<TextKey | undefined>): Promise<void> {
     if (this.work.running()) return;
     const question = `${this.tp.transform('REMOVE_USER')} ${member.email}`;
-    if (await this.logger.presentConfirmALert(question, this.tp.transform('SURE_WANT_TO_REMOVE_FROM_PANEL'))) await this.remove(member, atVendor);
+    if (!(await this.logger.presentConfirmALert(question, this.tp.transform('SURE_WANT_TO_REMOVE_FROM_PANEL')))) return;
+    // Another phone may have been quicker, and somebody else have got the place at the panel since.
+    const isThere = valueOf(this.members)?.some(({ email, userSlot }) => email === member.email && userSlot === member.userSlot);
+    if (isThere) await this.remove(member, atVendor);
+    else this.logger.say('DELETED_MEANWHILE', 3000);
   }
 
   /** Whoever is refused at the vendor stays in the record. `atVendor` answers what people must know of a code that may go on working there. */

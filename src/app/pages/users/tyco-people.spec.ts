@@ -43,6 +43,15 @@ it('keeps whom the panel keeps: only "success" says that somebody can’t enter 
   expect(told().toasts).toEqual(['Something went wrong']);
 });
 
+it('leaves the code of who has got the place while people were asked', async () => {
+  const page = await open('Cabin-tyco-AABB');
+  const removing = click(page, '[aria-label=Remove]');
+  const others = [office.users![0]!, { ...member, email: 'per@example.com' }];
+  office.system.next({ ...office.system.value, users: others });
+  await removing;
+  expect([sent(), office.users, told().toasts]).toEqual([[], others, ['Somebody has deleted this meanwhile.']]);
+});
+
 it('changes the own code, also when the answer got lost and the record fails', async () => {
   const page = await open('Cabin-tyco-AABB');
   told().typed.push({ userCode: '4321' }, { userCode: '5678' });
