@@ -24,6 +24,27 @@ const open = (): Promise<HTMLElement> =>
     ],
   });
 
+function tick(page: HTMLElement, text: string): void {
+  const box = [...page.querySelectorAll('ion-checkbox')].find(({ textContent }) => textContent.includes(text))!;
+  box.checked = true;
+  box.dispatchEvent(new CustomEvent('ionChange', { detail: { checked: true } }));
+}
+
+it('keeps what is ticked while the rest is being saved, for the next time', async () => {
+  const changed: FcmTokenRecord[] = [];
+  firebase.getFCMtokenByEmail.mockResolvedValue([record]);
+  const page = await open();
+  firebase.saveOrUpdateFCMtoken.mockImplementation(async (_, edit) => {
+    changed.push(edit(changed.at(-1) ?? record));
+    tick(page, 'Camera open');
+  });
+  tick(page, 'Human detected');
+  for (const groups of [['human_detected', 'doorbell_call', 'low_battery'], ['camera_open']]) {
+    await click(page, 'ion-button', 'Save changes');
+    expect(changed.at(-1)!.dahuaNotifications!.at(-1)!.groups).toEqual(expect.arrayContaining(groups));
+  }
+});
+
 it('changes only what was ticked here, on the record as it is by then', async () => {
   const changed: unknown[] = [];
   const now = {
@@ -33,9 +54,7 @@ it('changes only what was ticked here, on the record as it is by then', async ()
   firebase.getFCMtokenByEmail.mockResolvedValue([record]);
   firebase.saveOrUpdateFCMtoken.mockRejectedValueOnce(new Error('offline')).mockImplementation(async (_, edit) => void changed.push(edit(now)));
   const page = await open();
-  const box = [...page.querySelectorAll('ion-checkbox')].find(({ textContent }) => textContent.includes('Human detected'))!;
-  box.checked = true;
-  box.dispatchEvent(new CustomEvent('ionChange', { detail: { checked: true } }));
+  tick(page, 'Human detected');
   vi.setSystemTime(Date.now() + 3600_000);
   window.dispatchEvent(new Event('online')); // marks what has grown old
   await click(page, 'ion-button', 'Save changes');

@@ -111,13 +111,7 @@ export class DeviceNotificationComponent implements OnInit {
       await this.fcm.register(); // people may have allowed messages meanwhile
       record = await this.ownRecord();
     }
-    // What is ticked here already stays when people have it read anew.
-    const changes = this.pushForm.dirty ? changesIn<Ticks>(this.stored, this.pushForm.getRawValue()) : undefined;
-    if (record) this.show(this.ticksIn(record));
-    if (changes) {
-      this.pushForm.patchValue(changes as Record<DahuaPushGroup, boolean>);
-      this.pushForm.markAsDirty();
-    }
+    if (record) this.show(this.ticksIn(record), this.stored);
     return record;
   }
 
@@ -125,9 +119,12 @@ export class DeviceNotificationComponent implements OnInit {
     return (await this.firebase.getFCMtokenByEmail(await this.email()))[0];
   }
 
-  private show(ticks: Ticks): void {
+  /** What was ticked since `before` isn't saved yet, and stays. */
+  private show(ticks: Ticks, before: Ticks): void {
+    const changes = this.pushForm.dirty ? changesIn<Ticks>(before, this.pushForm.getRawValue()) : {};
     this.stored = ticks;
-    this.pushForm.reset(ticks as Record<DahuaPushGroup, boolean>);
+    this.pushForm.reset({ ...ticks, ...changes } as Record<DahuaPushGroup, boolean>);
+    if (Object.keys(changes).length) this.pushForm.markAsDirty();
   }
 
   private readonly isOurs = ({ mac, deviceId }: CameraPushSetting): boolean => mac === this.panel && deviceId === this.device().deviceId;
@@ -139,14 +136,15 @@ export class DeviceNotificationComponent implements OnInit {
 
   /** Only what was ticked or cleared here: another phone may have changed the rest. */
   protected readonly changePushs = async (): Promise<void> => {
-    const changes = changesIn<Ticks>(this.stored, this.pushForm.getRawValue());
+    const ticked: Ticks = this.pushForm.getRawValue();
+    const changes = changesIn(this.stored, ticked);
     let saved: Ticks = {};
     await this.firebase.saveOrUpdateFCMtoken(await this.email(), record => {
       saved = { ...this.ticksIn(record), ...changes };
       const setting = { mac: this.panel, deviceId: this.device().deviceId, groups: CAMERA_PUSH_GROUPS.filter(group => saved[group]) };
       return { dahuaNotifications: [...(record.dahuaNotifications ?? []).filter(other => !this.isOurs(other)), setting] };
     });
-    this.show(saved);
+    this.show(saved, ticked);
     this.logger.showToast(`${this.tp.transform('NOTIF_UPTATED')}!`, 1000);
   };
 

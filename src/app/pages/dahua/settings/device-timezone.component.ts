@@ -122,7 +122,8 @@ export class DeviceTimezoneComponent implements OnInit {
   }
 
   protected readonly setTimeZone = async (): Promise<void> => {
-    const { areaIndex, hasSummerTime, start, end } = this.form.getRawValue();
+    const typed = this.form.getRawValue();
+    const { areaIndex, hasSummerTime, start, end } = typed;
     const zone = TIMEZONES.find(zone => zone.areaIndex === areaIndex);
     if (!zone) {
       const header = this.tp.transform('DAHUA_DEVICE_TIMEZONE');
@@ -139,7 +140,7 @@ export class DeviceTimezoneComponent implements OnInit {
       },
     );
     this.setting.log('DAHUA_DEVICE_SET_TIMEZONE', { deviceTimeZone: zone, deviceDST: hasSummerTime });
-    this.form.markAsPristine();
+    if (isSame(this.form.getRawValue(), typed)) this.form.markAsPristine(); // a camera takes its time
     this.setting.saved();
   };
 }
