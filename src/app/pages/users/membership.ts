@@ -148,7 +148,8 @@ export class Membership {
     const question = `${this.tp.transform('REMOVE_USER')} ${member.email}`;
     if (!(await this.logger.presentConfirmALert(question, this.tp.transform('SURE_WANT_TO_REMOVE_FROM_PANEL')))) return;
     // Another phone may have been quicker, and somebody else have got the place at the panel since.
-    const isThere = valueOf(this.members)?.some(({ email, userSlot }) => email === member.email && userSlot === member.userSlot);
+    const placeOf = ({ email, userSlot, crowId }: SystemUserEntry) => [email, userSlot, crowId].join();
+    const isThere = valueOf(this.members)?.some(entry => placeOf(entry) === placeOf(member));
     if (isThere) await this.remove(member, atVendor);
     else this.logger.say('DELETED_MEANWHILE', 3000);
   }
