@@ -58,7 +58,7 @@ export class Cards {
   async enable(id: string, enabled: boolean): Promise<void> {
     await carryOutOnce()(
       () => this.hub.order('sendCommandToEntity', { entityId: id, entityType: 'ACCESS_CARD', command: enabled ? 'ENABLE_ACCESS_CARD' : 'DISABLE_ACCESS_CARD' }),
-      async () => (await this.hub.read(below(CARDS, id), AjaxAccessControlEntity)).enabled === enabled,
+      async () => (await this.hub.told.read(below(CARDS, id), AjaxAccessControlEntity)).enabled === enabled,
     );
     // The keypads know it now, whatever becomes of the record.
     this.cards.update(cards => cards.map(card => (card.id === id ? { ...card, enabled } : card)));

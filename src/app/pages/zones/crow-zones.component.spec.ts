@@ -1,4 +1,7 @@
-import { enterPage, click, find, settle, told } from '#testing/page';
+import { TestBed } from '@angular/core/testing';
+import { HttpFailure } from '#platform/network/http-request';
+import { SdkService } from '#sdk/sdk.service';
+import { enterPage, click, find, frame, settle, told } from '#testing/page';
 import type { CrowZone } from './crow-zone.ts';
 import { CrowZonesComponent } from './crow-zones.component.ts';
 import { CrowZones, type CrowPanel } from './crow-zones.service.ts';
@@ -59,4 +62,18 @@ describe('zones of a Crow panel', () => {
     expect(told().toasts).toEqual(['Something went wrong']);
     expect(!!page.querySelector('app-load-failed')).toBe(isOld);
   });
+});
+
+it('a bypass whose answer was lost is as the panel tells it, not as it was ordered just before', async () => {
+  const zone = { ...window, bypass: true };
+  const bypass = vi.fn(async ({ body }: { body: { bypass: boolean } }) => void (zone.bypass = body.bypass));
+  TestBed.configureTestingModule({ providers: [...frame(), { provide: SdkService, useValue: { getZoneById: async () => zone, bypass } }] });
+  const zones = TestBed.inject(CrowZones);
+  await zones.bypass(panel, zone, false);
+  bypass.mockImplementation(async ({ body }) => {
+    zone.bypass = body.bypass;
+    throw new HttpFailure('No connection', 0);
+  });
+  await zones.bypass(panel, zone, true);
+  expect(await zones.one(panel, zone)).toMatchObject({ bypass: true });
 });

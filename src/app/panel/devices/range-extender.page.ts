@@ -56,7 +56,7 @@ export class RangeExtenderPage {
       try {
         await this.carryOut(
           () => (wanted ? this.hub.order('bindRex', { deviceId, rexId: this.rex().id }) : this.hub.order('unbindRex', { deviceId })),
-          async () => (await this.hub.read(tail`devices/${deviceId}`, AjaxDevice))['assignedExtender'] === assignedExtender,
+          async () => (await this.hub.told.read(tail`devices/${deviceId}`, AjaxDevice))['assignedExtender'] === assignedExtender,
         );
       } catch (error) {
         return this.logger.tell(error);

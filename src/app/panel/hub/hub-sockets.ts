@@ -10,7 +10,7 @@ export async function switchSocket(hub: OpenHub, deviceId: string, isOn: boolean
   const address = tail`devices/${deviceId}`;
   await carryOutOnce()(
     () => hub.order('sendCommandToDeviceAjax', { deviceId, deviceType: 'Socket', command: isOn ? 'SWITCH_ON' : 'SWITCH_OFF' }),
-    async () => isSwitchedOn(await hub.read(address, AjaxDevice)) === isOn,
+    async () => isSwitchedOn(await hub.told.read(address, AjaxDevice)) === isOn,
   );
   await hub.expect<AjaxDevice>(address, socket =>
     isSwitchedOn(socket) === isOn ? socket : { ...socket, switchState: [isOn ? 'SWITCHED_ON' : 'SWITCHED_OFF'] },

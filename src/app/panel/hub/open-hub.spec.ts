@@ -10,8 +10,8 @@ import { tail } from '#sdk/address';
 import { SdkService } from '#sdk/sdk.service';
 import { frame, settle, told } from '#testing/page';
 import { deviceRecord, groupRecord, hubRecord, userRecord } from './hub-changes.ts';
-import { AjaxHubUser, AjaxRooms, type AjaxDevice } from './hub-records.ts';
-import { switchSocket } from './hub-sockets.ts';
+import { AjaxDevice, AjaxHubUser, AjaxRooms } from './hub-records.ts';
+import { isSwitchedOn, switchSocket } from './hub-sockets.ts';
 import { OpenHub } from './open-hub.ts';
 
 type Body = Record<string, unknown> & { more: string };
@@ -134,6 +134,16 @@ it('a socket that was switched is no failure for who has gone on meanwhile', asy
   page.destroy();
   await switching;
   expect(sendCommandToDeviceAjax).toHaveBeenCalledOnce();
+});
+
+it('a lost answer is looked up as the hub tells it, not as it was ordered just before', async () => {
+  sendCommandToDeviceAjax.mockImplementation(async ({ body }: { body: { command: string } }) => {
+    cloud['devices/a'] = { ...device('a'), switchState: [body.command === 'SWITCH_ON' ? 'SWITCHED_ON' : 'SWITCHED_OFF'] };
+    if (body.command === 'SWITCH_ON') throw refusal(0);
+  });
+  await switchSocket(hub, 'a', false);
+  await switchSocket(hub, 'a', true);
+  expect(isSwitchedOn(await hub.read(tail`devices/a`, AjaxDevice))).toBe(true);
 });
 
 it('rights follow the latest readings; unknown is "no"', async () => {
