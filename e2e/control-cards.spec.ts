@@ -4,6 +4,7 @@ import { choose, expect, signIn, test, toast } from './journey.ts';
 
 const HOME = '001D94061A01';
 const CABIN = 'C4B1N0';
+const HARBOUR = 'A4B0A2';
 
 async function open(page: Page, system: string): Promise<void> {
   await signIn(page);
@@ -98,6 +99,24 @@ test('while nobody knows of troubles, the home can be armed, and nothing says th
   await clouds.recover();
   await failed.getByRole('button', { name: 'Retry' }).click();
   await expect(failed).toContainText('Everything is OK');
+});
+
+test('a fire shows at once, also while people have the time to leave', async ({ clouds, newDevice }) => {
+  const page = await newDevice('phone');
+  const change = (panel: object) => clouds.change({ powermanage: { panels: { [HARBOUR]: panel } } });
+  await change({ partitions: { '-1': { exitDelay: 60 } } });
+  await open(page, 'Harbour');
+  const well = page.getByText('Everything is OK');
+  await expect(well).toBeVisible();
+  await hold(page, page.getByRole('button', { name: 'Arm', exact: true }), 900);
+  await expect(page.locator('ion-footer')).toContainText('Arming');
+
+  const [device] = Object.keys((await clouds.state()).powermanage.panels[HARBOUR].devices);
+  await change({ alarms: { 99: { event: 99, at: Date.now(), device: Number(device), type: 'FIRE' } } });
+  await expect.poll(() => clouds.push({ panel: HARBOUR, group: 'sia_events', info: 'Fire' })).toEqual({ 'anna@example.com': 1 });
+  await expect(card(page, 'Alarms')).toContainText('Fire', { timeout: 10_000 });
+  await expect(well).toHaveCount(0);
+  await expect(page.locator('ion-footer')).toContainText('Arming');
 });
 
 test('what was read before the app was away for long is not taken for the present', async ({ page, clouds }) => {

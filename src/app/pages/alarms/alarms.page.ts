@@ -27,7 +27,7 @@ export class AlarmsPage implements ViewWillEnter {
   private readonly service = inject(Alarms);
   private readonly tp = inject(TranslatePipe);
 
-  protected readonly alarms = load(() => this.service.list(), { onError: error => void this.current.failed(error), afterNews: 'reads' });
+  protected readonly alarms = load(() => this.service.list(), { onError: error => void this.current.failed(error), afterNews: 'reads', isFollowed: true });
   protected readonly sirens = oneAtATime<'on' | 'off'>();
 
   ionViewWillEnter(): void {

@@ -20,7 +20,7 @@ export class PanelWarnings {
   private readonly context = inject(ControlContext);
   private readonly sdk = inject(SdkService);
 
-  readonly alarms = this.list(async panel => TycoAlarms.parse(await this.sdk.getAlarmsTyco(panel)), 'reads');
+  readonly alarms = this.list(async panel => TycoAlarms.parse(await this.sdk.getAlarmsTyco(panel)), { afterNews: 'reads', isFollowed: true });
   readonly troubles = this.list(async panel => TycoTroubles.parse(await this.sdk.getTroublesTyco(panel)));
 
   private readonly lists = [this.alarms, this.troubles] as const;
@@ -65,13 +65,13 @@ export class PanelWarnings {
     await Promise.all([this.alarms.run(), this.troubles.run()]);
   }
 
-  private list<T>(read: (panel: Tyco) => Promise<Gathered<T[]>>, afterNews: AfterNews = 'follows') {
+  private list<T>(read: (panel: Tyco) => Promise<Gathered<T[]>>, renewal: { afterNews?: AfterNews; isFollowed?: boolean } = {}) {
     return load<T[]>(
       async () => {
         const panel = await this.context.current();
         return panel.type === 'tyco' ? read(panel.tyco) : [];
       },
-      { onError: error => this.context.readingFailed(error), afterNews },
+      { onError: error => this.context.readingFailed(error), ...renewal },
     );
   }
 }
