@@ -1,5 +1,6 @@
 import { Subject } from 'rxjs';
 import { EventSockets, type EventListener } from '#platform/network/event-socket';
+import { HttpFailure } from '#platform/network/http-request';
 import { Store } from '#platform/store';
 import { EncryptionService } from '#core/accounts/encryption.service';
 import { InvitationService } from '#core/homes/invitation.service';
@@ -97,6 +98,22 @@ it('a heater that is on looks so, whatever its thermometer says; nobody knows of
     [true, 'power'],
     [false, 'key'],
   ]);
+});
+
+it('a light that was switched back is off, though that answer was lost', async () => {
+  const page = await open();
+  for (const [isOn, state] of [
+    [true, 'On'],
+    [false, 'Off'],
+  ] as const) {
+    nexa.order.mockImplementation(async () => {
+      nexa.getNodes.mockResolvedValue(new Gathered([plug('1', isOn)]));
+      if (!isOn) throw new HttpFailure('No connection', 0);
+    });
+    await click(page, '.tile');
+    await pass(50);
+    expect([stateOf(page), told().questions]).toEqual([state, []]);
+  }
 });
 
 it('shows nothing of one bridge under the name of another', async () => {
