@@ -119,6 +119,21 @@ test('a fire shows at once, also while people have the time to leave', async ({ 
   await expect(page.locator('ion-footer')).toContainText('Arming');
 });
 
+test('water shows at once, too, while people have the time to leave', async ({ clouds, newDevice }) => {
+  const page = await newDevice('phone');
+  const change = (panel: object) => clouds.change({ crow: { panels: { [HOME]: panel } } });
+  await change({ areas: { 0: { exit_delay: 60 } } });
+  await open(page, 'Home');
+  await expect(card(page, 'Zone alerts')).toContainText('Terrace door');
+  await hold(page, page.getByRole('button', { name: 'Arm', exact: true }), 900);
+  await expect(page.locator('ion-footer')).toContainText('Arming');
+  const zones = Object.entries<{ type: number }>((await clouds.state()).crow.panels[HOME].zones);
+  await change({ zones: { [zones.find(([, { type }]) => type === 56)![0]]: { state: true } } });
+  await expect.poll(() => clouds.push({ panel: HOME, group: 'alarm', info: 'Water' })).toEqual({ 'anna@example.com': 1 });
+  await expect(card(page, 'Zone alerts')).toContainText(/detect water/i, { timeout: 10_000 });
+  await expect(page.locator('ion-footer')).toContainText('Arming');
+});
+
 test('what was read before the app was away for long is not taken for the present', async ({ page, clouds }) => {
   await page.clock.install();
   await open(page, 'Harbour');

@@ -29,7 +29,7 @@ export class PanelZones {
   private readonly sdk = inject(SdkService);
   private readonly tp = inject(TranslatePipe);
 
-  readonly reading = load(() => this.read(), { onError: error => this.context.readingFailed(error) });
+  readonly reading = load(() => this.read(), { onError: error => this.context.readingFailed(error), isFollowed: true });
 
   constructor() {
     this.context.atEachReload(() => this.reading.run(), this.reading);
