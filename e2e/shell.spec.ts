@@ -165,6 +165,7 @@ test('a part that nobody has asked for and that doesn’t load covers nothing', 
   await expect.poll(() => isMissing).toBe(true);
   await page.waitForTimeout(500); // a question would have come by then
   await expect(page.getByRole('dialog')).toBeHidden();
+  await page.unrouteAll({ behavior: 'ignoreErrors' }); // the app goes on loading its parts
 });
 
 for (const theme of ['light', 'dark']) {
