@@ -250,6 +250,18 @@ test('a hub arms its groups one by one, and its night mode by itself', async ({ 
   await circle(page, 'Disarm').click();
   await expect(state(page)).toContainText('Disarmed');
   expect((await hub()).nightMode).toBe(false);
+
+  // Its rooms are only ways to the devices: without them it can be disarmed, and nobody reads that there are none.
+  await clouds.change({ hub: { hubs: { [FLAT]: { groups: { '00000001': { state: 'ARMED' } } } } } });
+  await clouds.fail({ service: 'hub', match: '/rooms', status: 500 });
+  await page.reload();
+  await circle(page, 'Disarm').click();
+  await expect(state(page)).toContainText('Disarmed');
+  const controls = page.locator('app-arm-controls');
+  await expect(controls).not.toContainText('No room');
+  await clouds.recover();
+  await controls.getByRole('button', { name: 'Retry' }).click();
+  await expect(controls.getByRole('button', { name: 'Kitchen' })).toBeVisible();
 });
 
 test('the chosen area is deleted by somebody else: no tap disarms another one', async ({ page, clouds }) => {

@@ -28,9 +28,10 @@ export class HubAreas implements PanelAreas {
       };
     }
     if (all || !this.rooms) {
-      this.rooms = (await this.hub.rooms()).found.map(({ id, roomName }) => ({ id, name: roomName }));
+      const rooms = await this.hub.rooms().catch(() => undefined); // the home can be disarmed without them
+      this.rooms = rooms?.found.map(({ id, roomName }) => ({ id, name: roomName })) ?? this.rooms;
     }
-    return { ...connection, areas: [{ id: HUB, name: '', state: stateOfHub(hub.state) }], rooms: this.rooms };
+    return { ...connection, areas: [{ id: HUB, name: '', state: stateOfHub(hub.state) }], rooms: this.rooms ?? 'unknown' };
   }
 
   async send({ id }: Area, order: Order): Promise<void> {

@@ -23,7 +23,7 @@ export interface PanelState {
   /** There are more, which can't be understood. */
   isIncomplete?: boolean;
   /** Of a hub without groups, which is armed as a whole: they only lead to their devices. */
-  rooms?: readonly Room[];
+  rooms?: readonly Room[] | 'unknown';
   /** Of a hub with groups, where it is a switch of its own. */
   isNightModeOn?: boolean;
   /** False: what the cloud knows of the panel may be old. That it is connected only PowerManage servers tell people. */
