@@ -87,11 +87,12 @@ export class Outputs {
   }
 
   /** Done when the panel took the command. A PowerManage panel carries it out later. */
-  switch({ id }: Output, isOn: boolean): Promise<void> {
+  switch({ id, isLock }: Output, isOn: boolean): Promise<void> {
     return this.current.ask(async panel => {
       if (panel.type === 'ajax') return switchSocket(this.hub, String(id), isOn);
+      const place = `${placeOf(panel)}/${id}`;
       const expect = (change: Partial<Output>) =>
-        this.recent.add(`${placeOf(panel)}/${id}`, (output: Output) => (output.isOn === isOn ? output : { ...output, ...change, isBehind: true }), {
+        this.recent.add(place, (output: Output) => (output.isOn === isOn ? output : { ...output, ...change, isBehind: true }), {
           isOrder: true,
           ...(panel.type === 'tyco' && { lasts: CARRIED_OUT }),
         });
@@ -99,9 +100,11 @@ export class Outputs {
         panel.type === 'crow'
           ? this.sdk.outputOnOff(isOn, { ...panel.crow, output_id: id })
           : this.sdk.sendHomeAutCommandTyco({ ...panel.tyco, body: { id, value: isOn ? 'On' : 'Off' } });
+      // As the panel tells it: what was ordered before may still be laid over the list.
+      const told = async () => (await this.read(panel)).found.find(output => output.id === id);
       try {
-        // As the panel tells it: what was ordered before may still be laid over the list.
-        await carryOutOnce()(send, async () => (await this.read(panel)).found.some(output => output.id === id && output.isOn === isOn));
+        // Nobody shall believe that a door is locked, only because its cloud hasn't told yet that it was opened.
+        await carryOutOnce()(send, async () => (await (isLock ? this.recent.settled(place, told) : told()))?.isOn === isOn);
       } catch (error) {
         if (leavesDoubt(error)) expect({}); // a door may have been opened all the same
         throw error;

@@ -64,16 +64,22 @@ describe('zones of a Crow panel', () => {
   });
 });
 
-it('a bypass whose answer was lost is as the panel tells it, not as it was ordered just before', async () => {
-  const zone = { ...window, bypass: true };
-  const bypass = vi.fn(async ({ body }: { body: { bypass: boolean } }) => void (zone.bypass = body.bypass));
-  TestBed.configureTestingModule({ providers: [...frame(), { provide: SdkService, useValue: { getZoneById: async () => zone, bypass } }] });
+it('a bypass whose answer was lost is as the panel tells it, once it tells what was ordered just before', async () => {
+  vi.useFakeTimers();
+  const zone = { ...window, bypass: false };
+  const bypass = vi.fn(async ({ body }: { body: { bypass: boolean } }) => void setTimeout(() => (zone.bypass = body.bypass), 3000));
+  TestBed.configureTestingModule({ providers: [...frame(), { provide: SdkService, useValue: { getZoneById: async () => ({ ...zone }), bypass } }] });
   const zones = TestBed.inject(CrowZones);
-  await zones.bypass(panel, zone, false);
-  bypass.mockImplementation(async ({ body }) => {
+  await zones.bypass(panel, zone, true);
+  bypass.mockRejectedValueOnce(new HttpFailure('No connection', 0));
+  const guarding = zones.bypass(panel, zone, false).catch(() => 'failed');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await guarding).toBe('failed');
+
+  bypass.mockImplementationOnce(async ({ body }) => {
     zone.bypass = body.bypass;
     throw new HttpFailure('No connection', 0);
   });
-  await zones.bypass(panel, zone, true);
-  expect(await zones.one(panel, zone)).toMatchObject({ bypass: true });
+  await zones.bypass(panel, zone, false);
+  expect(await zones.one(panel, zone)).toMatchObject({ bypass: false });
 });
