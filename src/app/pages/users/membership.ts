@@ -143,25 +143,24 @@ export class Membership {
     });
   }
 
-  async askToRemove(member: SystemUserEntry, atVendor?: () => Promise<TextKey | undefined>): Promise<void> {
+  async askToRemove(member: SystemUserEntry, atVendor?: (member: SystemUserEntry) => Promise<TextKey | undefined>): Promise<void> {
     if (this.work.running()) return;
     const question = `${this.tp.transform('REMOVE_USER')} ${member.email}`;
     if (!(await this.logger.presentConfirmALert(question, this.tp.transform('SURE_WANT_TO_REMOVE_FROM_PANEL')))) return;
     // Another phone may have been quicker, and somebody else have got the place at the panel since.
-    const placeOf = ({ email, userSlot, crowId }: SystemUserEntry) => [email, userSlot, crowId].join();
-    const isThere = valueOf(this.members)?.some(entry => placeOf(entry) === placeOf(member));
-    if (isThere) await this.remove(member, atVendor);
+    const now = valueOf(this.members)?.find(entry => isMember(entry, { email: member.email }));
+    if (now) await this.remove(now, atVendor);
     else this.logger.say('DELETED_MEANWHILE', 3000);
   }
 
   /** Whoever is refused at the vendor stays in the record. `atVendor` answers what people must know of a code that may go on working there. */
-  async remove(member: SystemUserEntry, atVendor: () => Promise<TextKey | undefined> = async () => undefined): Promise<void> {
+  async remove(member: SystemUserEntry, atVendor: (member: SystemUserEntry) => Promise<TextKey | undefined> = async () => undefined): Promise<void> {
     const { email } = member;
     const system = this.system();
     if (!system) return;
     await this.work.run(email, async () => {
       try {
-        const warning = await atVendor();
+        const warning = await atVendor(member);
         await this.invService.removeMember(system.id, { email });
         this.logger.showToast(`${email} ${this.tp.transform('SUCC_REMOVED').toLowerCase()}`, 2000);
         if (warning) this.logger.say(warning, 5000);

@@ -52,6 +52,14 @@ it('leaves the code of who has got the place while people were asked', async () 
   expect([sent(), office.users, told().toasts]).toEqual([[], others, ['Somebody has deleted this meanwhile.']]);
 });
 
+it('frees the place that somebody has by now: another phone has removed and invited them anew', async () => {
+  const page = await open('Cabin-tyco-AABB');
+  const removing = click(page, '[aria-label=Remove]');
+  office.system.next({ ...office.system.value, users: [office.users![0]!, { ...member, userSlot: 5 }] });
+  await removing;
+  expect([sent(), office.users]).toMatchObject([[{ slotId: 5 }], [{ email: anna.email }]]);
+});
+
 it('changes the own code, also when the answer got lost and the record fails', async () => {
   const page = await open('Cabin-tyco-AABB');
   told().typed.push({ userCode: '4321' }, { userCode: '5678' });

@@ -76,7 +76,7 @@ export class TycoPeople implements PanelPeople {
   }
 
   removalOf(member: SystemUserEntry): (() => Promise<void>) | undefined {
-    return this.mayManage() && !member.owner ? () => this.membership.askToRemove(member, () => this.freeSlot(member)) : undefined;
+    return this.mayManage() && !member.owner ? () => this.membership.askToRemove(member, now => this.freeSlot(now)) : undefined;
   }
 
   /** The membership ends also when a code stays at the panel. An empty number must never be sent: 0 is the owner's. */
