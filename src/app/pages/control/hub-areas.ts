@@ -7,6 +7,9 @@ import { isLostHub } from '#panel/lost-panel';
 import { isNightModeOn, stateOfGroup, stateOfHub } from './arm-state.ts';
 import { HUB, NIGHT, type Area, type Explanation, type Order, type PanelAreas, type PanelState, type Room } from './panel-areas.ts';
 
+/** Milliseconds. Nobody who comes home shall wait longer for "Disarm", because the rooms take their time. */
+const PROMPT = 3000;
+
 /** The groups of a hub, or the hub as a whole. */
 @Injectable()
 export class HubAreas implements PanelAreas {
@@ -15,7 +18,7 @@ export class HubAreas implements PanelAreas {
 
   readonly settlesIn = 2000;
 
-  async read(all: boolean): Promise<PanelState> {
+  async read(all: boolean, show?: (state: PanelState) => void): Promise<PanelState> {
     const hub = await this.hub.hub();
     const connection = isLostHub(hub) && { isConnected: false };
     if (hub.groupsEnabled) {
@@ -27,11 +30,14 @@ export class HubAreas implements PanelAreas {
         isNightModeOn: isNightModeOn(hub.state),
       };
     }
+    const state = (): PanelState => ({ ...connection, areas: [{ id: HUB, name: '', state: stateOfHub(hub.state) }], rooms: this.rooms ?? 'unknown' });
     if (all || !this.rooms) {
-      const rooms = await this.hub.rooms().catch(() => undefined); // the home can be disarmed without them
+      const timer = setTimeout(() => show?.(state()), PROMPT);
+      const reading = this.hub.rooms().finally(() => clearTimeout(timer));
+      const rooms = await reading.catch(() => undefined); // the home can be disarmed without them
       this.rooms = rooms?.found.map(({ id, roomName }) => ({ id, name: roomName })) ?? this.rooms;
     }
-    return { ...connection, areas: [{ id: HUB, name: '', state: stateOfHub(hub.state) }], rooms: this.rooms ?? 'unknown' };
+    return state();
   }
 
   async send({ id }: Area, order: Order): Promise<void> {
