@@ -64,17 +64,32 @@ describe('disarming has the last word', () => {
     expect([panel.orders.slice(2), house().state]).toEqual([['arm House'], 'armed']);
   });
 
-  it('over an arming that still waits, also when somebody logs out meanwhile', async () => {
+  describe('over an arming that still waits', () => {
     const answers: (() => void)[] = [];
-    const sendSlowly = async (order: Order) => {
-      panel.reply = new Promise<void>(resolve => answers.push(resolve));
-      send(order);
-      await pass(0);
+    const sendSlowly = async (...orders: Order[]) => {
+      for (const order of orders) {
+        panel.reply = new Promise<void>(resolve => answers.push(resolve));
+        send(order);
+        await pass(0);
+      }
     };
-    for (const order of ['disarm', 'arm', 'disarm'] as const) await sendSlowly(order);
-    TestBed.inject(SessionService).end();
-    answers.forEach(answer => answer());
-    await pass(60_000);
-    expect([panel.orders, told().questions]).toEqual([['disarm House', 'disarm House'], []]);
+    const end = async () => {
+      answers.splice(0).forEach(answer => answer());
+      await pass(60_000);
+    };
+
+    it('also when somebody logs out meanwhile', async () => {
+      await sendSlowly('disarm', 'arm', 'disarm');
+      TestBed.inject(SessionService).end();
+      await end();
+      expect([panel.orders, told().questions]).toEqual([['disarm House', 'disarm House'], []]);
+    });
+
+    it('also when somebody arms again: that goes out once', async () => {
+      await sendSlowly('disarm', 'arm', 'disarm', 'arm');
+      panel.reply = Promise.resolve();
+      await end();
+      expect([panel.orders, house().state]).toEqual([['disarm House', 'disarm House', 'arm House'], 'armed']);
+    });
   });
 });

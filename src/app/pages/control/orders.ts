@@ -85,10 +85,10 @@ export class Orders {
     while (this.underway().some(isUndone)) await firstValueFrom(this.answered);
   }
 
-  /** An arming after which somebody has disarmed the area. */
-  isCalledOff(order: GivenOrder): boolean {
-    const newest = this.newest(order);
-    return order.order !== 'disarm' && newest?.order === 'disarm' && newest.turn > order.turn;
+  /** An arming after which somebody has disarmed the area, and maybe armed it again. */
+  isCalledOff({ order, turn, ...target }: GivenOrder): boolean {
+    const later = this.given.get(keyOf(target))?.filter(other => other.turn > turn && other.outcome !== 'refused');
+    return order !== 'disarm' && !!later?.some(other => other.order === 'disarm');
   }
 }
 
