@@ -252,11 +252,12 @@ test('a hub arms its groups one by one, and its night mode by itself', async ({ 
   expect((await hub()).nightMode).toBe(false);
 
   // Its rooms are only ways to the devices: without them it can be disarmed, and nobody reads that there are none.
-  await clouds.change({ hub: { hubs: { [FLAT]: { groups: { '00000001': { state: 'ARMED' } } } } } });
+  await clouds.change({ hub: { hubs: { [FLAT]: { armed: true } } } });
   await clouds.fail({ service: 'hub', match: '/rooms', status: 500 });
   await page.reload();
   await circle(page, 'Disarm').click();
   await expect(state(page)).toContainText('Disarmed');
+  expect((await hub()).armed).toBe(false);
   const controls = page.locator('app-arm-controls');
   await expect(controls).not.toContainText('No room');
   await clouds.recover();

@@ -61,10 +61,15 @@ describe('PowerManage panel', () => {
     expect([areas.doubt(), areas.selected()]).toMatchObject([undefined, { id: -1, name: 'ALL', state: 'armed', exitDelay: 20 }]);
   });
 
-  it('is shown without its names, too', async () => {
+  it.each([
+    ['can’t be read', () => Promise.reject(new Error('Later'))],
+    ['don’t come', () => new Promise<never>(() => undefined)],
+  ])('is shown soon also when its names %s', async (_, names) => {
+    vi.useFakeTimers();
     await start();
-    server.getPanelInfoTyco = () => Promise.reject(new Error('Later'));
-    await areas.reload();
+    server.getPanelInfoTyco = names;
+    void areas.reload();
+    await vi.advanceTimersByTimeAsync(3000);
     expect(areas.selected()).toMatchObject({ name: 'Area 1', state: 'disarmed' });
   });
 

@@ -42,6 +42,8 @@ const ORDERS = { arm: ['AWAY', 'armed'], stay: ['HOME', 'stay'], disarm: ['DISAR
 const UNREACHABLE = [0, 403, 500, 503, 504];
 /** Milliseconds. */
 const SOON = 1500;
+/** Nobody who comes home shall wait longer for "Disarm", because names and delays take their time. */
+const PROMPT = 3000;
 /** The server took the order, but the panel doesn't follow: something stands open. */
 const NOT_READY = 'PANEL_IS_NOT_READY';
 
@@ -61,9 +63,9 @@ export class TycoAreas implements PanelAreas {
     const tyco = this.tyco();
     if (tyco.apiVersion <= 4) return this.readOld(tyco);
     if (all) this.info = undefined;
-    const [status, info] = await Promise.all([this.sdk.getTycoPanelStatusTyco(tyco), this.info ?? this.readInfo(tyco)]);
-    this.info = info;
-    const { connected, partitions } = Status.parse(status);
+    const about = Promise.resolve(this.info ?? this.readInfo(tyco));
+    const { connected, partitions } = Status.parse(await this.sdk.getTycoPanelStatusTyco(tyco));
+    const info = (this.info = await within(PROMPT, about).catch(() => undefined));
     const found = partitions?.found ?? [];
     // Without an id it is the whole panel: beside others, an order to it would reach them all.
     const known = found.filter(({ id }) => typeof id === 'number' || found.length === 1);
@@ -71,14 +73,14 @@ export class TycoAreas implements PanelAreas {
       ...(connected !== undefined && { isConnected: connected }),
       isIncomplete: !!partitions?.failure || known.length < found.length,
       areas: known.map(({ id, state, ready }) => {
-        const about = info?.partitions?.found.find(partition => partition.id === id);
+        const its = info?.partitions?.found.find(partition => partition.id === id);
         return {
           id: id ?? -1,
-          name: about?.name || `${this.tp.transform('AREA')} ${id}`,
+          name: its?.name || `${this.tp.transform('AREA')} ${id}`,
           state: stateOfTyco(state),
           isLeaving: isLeaving(state),
           isReady: ready === true || info?.bypass_mode === 'force_arm',
-          exitDelay: about?.exit_delay_time,
+          exitDelay: its?.exit_delay_time,
         };
       }),
     };
