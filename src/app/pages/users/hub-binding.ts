@@ -48,7 +48,9 @@ export class HubBinding {
             return Bound.parse(await this.hub.order('bindUserToHub', { login, ...(isPro && { hubBindingRole: 'PRO' }) }));
           } catch (error) {
             if (!(known || isMissing) || !mentions(error, 'already bound')) throw error;
-            before = known ?? before; // an earlier try has brought them. Until now it could have been anybody who came since then
+            if (known)
+              before = known; // an earlier try has brought them. Until now it could have been anybody who came since then
+            else await this.settle(login); // they were there before: who comes later is somebody else
             return { result: 'USER_BOUND' };
           }
         },

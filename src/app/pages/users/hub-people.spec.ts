@@ -118,10 +118,13 @@ it('takes nobody who came meanwhile for somebody whose invitation got lost', asy
 
 it('invites to the app whom the hub has already, but not whom the record has, too', async () => {
   const page = await open('Flat-ajax-AABB');
-  told().typed.push({ email: 'jonas@example.com' }, { email: 'jonas@example.com' });
+  told().typed.push(...Array.from({ length: 3 }, () => ({ email: 'jonas@example.com' })));
   sdk.bindUserToHub.mockImplementation(async () => {
     throw new HttpFailure('Refused', 409, { message: 'The user is already bound to the hub' });
   });
+  office.failures.push(new Error('unavailable'));
+  await click(page, '.page-tools ion-button');
+  (cloud['users'] as object[]).push({ id: 'installer' }); // who isn't Jonas
   await click(page, '.page-tools ion-button');
   const members = [anna, { email: 'jonas@example.com', ajaxUID: '', emailStatus: 'Pending', owner: false }];
   expect([office.users, told().toasts.at(-1)]).toEqual([members, 'User added to the hub']);
