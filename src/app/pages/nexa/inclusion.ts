@@ -29,6 +29,7 @@ export class Inclusion {
   readonly addedNodeId = signal<string | undefined>(undefined);
 
   private home!: NexaHome;
+  private edits!: NexaHome['edits'];
   /** The bridge said that it has begun, perhaps for another phone: what it tells now belongs to that run. */
   private isReported = false;
   private check?: ReturnType<typeof setTimeout>;
@@ -42,7 +43,7 @@ export class Inclusion {
   }
 
   follow(home: NexaHome): void {
-    this.home = home;
+    [this.home, this.edits] = [home, home.edits];
     home.events.pipe(takeUntilDestroyed(this.destroyRef)).subscribe(event => this.hear(event));
   }
 
@@ -53,7 +54,7 @@ export class Inclusion {
     this.isReported = false;
     this.isStarting.set(true);
     try {
-      await this.home.edits.zwave(mode, 'start');
+      await this.edits.zwave(mode, 'start');
     } catch (error) {
       this.logger.tell(error);
       void this.end(mode); // only its answer may have got lost
@@ -72,7 +73,7 @@ export class Inclusion {
     const mode = this.mode();
     if (!mode) return true;
     try {
-      await this.home.edits.zwave(mode, 'stop');
+      await this.edits.zwave(mode, 'stop');
     } catch (error) {
       this.logger.tell(error);
       return false;
@@ -86,7 +87,7 @@ export class Inclusion {
   /** People have left, and hear only that it may go on. */
   private async leave(mode: 'include' | 'exclude'): Promise<void> {
     try {
-      await this.home.edits.zwave(mode, 'stop');
+      await this.edits.zwave(mode, 'stop');
     } catch (error) {
       this.logger.tell(error, 'BRIDGE_MAY_SEARCH', 5000);
       void this.home.renew(); // perhaps the whole bridge is away
@@ -101,7 +102,7 @@ export class Inclusion {
 
   /** Nobody waits for the answer. */
   private async end(mode: 'include' | 'exclude'): Promise<void> {
-    await this.home.edits.zwave(mode, 'stop').catch((error: unknown) => void this.logger.handleError(error));
+    await this.edits.zwave(mode, 'stop').catch((error: unknown) => void this.logger.handleError(error));
   }
 
   private hear(event: string): void {

@@ -10,7 +10,7 @@ import type { AccountRecord, SystemRecord } from '#core/records/records';
 import { appear, click, enterPage, find, settle, told } from '#testing/page';
 import type { NexaNode } from './nexa-records.ts';
 import { NexaPage } from './nexa.page.ts';
-import { NexaService } from './nexa.service.ts';
+import { NexaService, type BridgePlace } from './nexa.service.ts';
 
 const plug = (id: string, value: boolean): NexaNode => ({
   ...{ id, name: `Plug ${id}`, type: 'ZWave', roomId: '1', hideInApp: false, tags: [] },
@@ -25,7 +25,7 @@ const system = (fields: Partial<SystemRecord>): SystemRecord => ({
 const nexa = {
   authToNexa: vi.fn(),
   getConnectedBridges: vi.fn(async () => new Gathered(['A', 'B'].map(id => ({ id, name: `Bridge ${id}` })))),
-  getRooms: vi.fn(async () => new Gathered([{ id: '1', name: 'Hall' }])),
+  getRooms: vi.fn(async (_: BridgePlace) => new Gathered([{ id: '1', name: 'Hall' }])),
   getNodes: vi.fn(),
   order: vi.fn(),
 };
@@ -57,6 +57,11 @@ const pass = async (milliseconds: number) => {
   await new Promise(resolve => setTimeout(resolve, milliseconds));
   await settle();
 };
+async function turnToB(page: HTMLElement): Promise<void> {
+  find(page, '.page-tools ion-button').click(); // while it reads, the page never counts as settled
+  (await appear(document.body, 'ion-action-sheet button', 'Bridge B')).click();
+  await vi.waitFor(() => expect(nexa.getNodes).toHaveBeenLastCalledWith(expect.objectContaining({ bridgeId: 'B' })), { timeout: 10_000 });
+}
 const stateOf = (page: HTMLElement) => find(page, '.tile').querySelector('b')?.textContent;
 
 beforeEach(() => {
@@ -124,13 +129,32 @@ it('shows nothing of one bridge under the name of another', async () => {
   );
   stream.told('switchBinary');
   await new Promise(resolve => setTimeout(resolve, 200));
-  find(page, '.page-tools ion-button').click(); // while it reads, the page never counts as settled
-  (await appear(document.body, 'ion-action-sheet button', 'Bridge B')).click();
-  await vi.waitFor(() => expect(nexa.getNodes).toHaveBeenLastCalledWith(expect.objectContaining({ bridgeId: 'B' })), { timeout: 10_000 });
+  await turnToB(page);
   answer(new Gathered([plug('1', true)]));
   await pass(50);
   expect([...page.querySelectorAll('.tile strong')].map(({ textContent }) => textContent)).toEqual(['Plug 7']);
   expect(await new Store().get('selectedBridgeId')).toBe('B');
+});
+
+it('what was begun at one bridge stays there when people turn to another, whose rooms and devices have the same ids', async () => {
+  const page = await open();
+  let goOn = (): void => undefined;
+  const isSlow = new Promise<void>(resolve => (goOn = resolve));
+  nexa.order.mockReturnValueOnce(isSlow);
+  nexa.getRooms.mockImplementation(async ({ bridgeId }) => {
+    if (bridgeId === 'A') await isSlow;
+    return new Gathered([{ id: '1', name: bridgeId === 'A' ? 'Hall' : 'Veranda' }]);
+  });
+  find(page, '.tile').click();
+  find(page, '.area-chips .icon-button').click();
+  await turnToB(page);
+  goOn();
+  await pass(50);
+  expect(nexa.order.mock.calls).toEqual([
+    ['controlNodeNexa', expect.objectContaining({ bridgeId: 'A' })],
+    ['updateRoomNexa', expect.objectContaining({ bridgeId: 'A', body: { name: 'Hall', favorite: true } })],
+  ]);
+  expect([stateOf(page), find(page, '.area-chips ion-chip').textContent]).toEqual(['Off', 'Veranda']);
 });
 
 it('keeps no password on the phone, and writes none that could not be read again', async () => {
