@@ -135,12 +135,14 @@ export class GroupComponent implements OnInit {
     await this.try(session.id, () => this.assistance.endElsewhere(session));
   }
 
-  /** Who is followed can't follow: so a call of one's own ends. */
+  /** Who is followed can't follow: so a call of one's own ends. Nor does anybody follow two: others are asked again for the one before. */
   protected async iWillAssist(session: AssistanceSessionRecord): Promise<void> {
     await this.try(session.id, async () => {
       const elsewhere = this.ownElsewhere();
       const hasOwn = !!elsewhere || this.assistance.mySessionActive();
       if (hasOwn && !(await this.logger.presentConfirmALert(this.tp.transform('ASSIST'), this.tp.transform('CONTINUE_ENDS_SESSION')))) return;
+      const before = this.assistedSession();
+      if (before) await this.chat.giveBack(before, this.member().email);
       const taken = await this.chat.takeOver(session, this.member());
       if (!taken?.active) return this.logger.showToast(`${this.tp.transform('TRACKING_SESSION_ENDED')}!`, 2500, 'top');
       if (taken.performerEmail !== this.member().email)
