@@ -245,6 +245,12 @@ test('one helps, the other reads who; an ended call stays ended, and a logout en
     },
   );
   await expect(kari.getByText('Jonas Berg is helping already')).toBeVisible();
+  await press(kari, 'I need assistance now!');
+  await helps(jonas);
+  await expect(isAnswered(kari)).toBeVisible();
+  await expect(anna.getByText('Nobody has answered yet')).toBeVisible(); // he sees only one of them on his map
+  await expect(jonas.getByText('You are watching')).toContainText('Kari Lund');
+  await press(kari, 'End session');
   await press(anna, 'End session');
   await expect(anna.getByRole('button', { name: 'I need assistance now!' })).toBeVisible();
 
@@ -259,7 +265,7 @@ test('one helps, the other reads who; an ended call stays ended, and a logout en
   );
   await expect(jonas.getByText('Tracking session ended!')).toBeVisible();
   await expect(jonas.getByText('You are watching')).toHaveCount(0);
-  expect((await sessions()).map(({ active }) => active)).toEqual([false, false]);
+  expect((await sessions()).map(({ active }) => active)).toEqual([false, false, false]);
 
   await call();
   await expect.poll(async () => (await records(clouds, 'Locations')).length).toBeGreaterThan(0);
