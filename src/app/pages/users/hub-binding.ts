@@ -48,9 +48,10 @@ export class HubBinding {
             return Bound.parse(await this.hub.order('bindUserToHub', { login, ...(isPro && { hubBindingRole: 'PRO' }) }));
           } catch (error) {
             if (!(known || isMissing) || !mentions(error, 'already bound')) throw error;
-            if (known)
-              before = known; // an earlier try has brought them. Until now it could have been anybody who came since then
-            else await this.settle(login); // they were there before: who comes later is somebody else
+            // An earlier try has brought them: until now it could have been anybody who came since then. Or they were there before
+            // the first one: then whoever comes later is somebody else.
+            if (known) before = known;
+            else await this.settle(login);
             return { result: 'USER_BOUND' };
           }
         },
