@@ -1,11 +1,13 @@
+import { EnvironmentInjector, createEnvironmentInjector, runInInjectionContext } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Http, type HttpRequest } from '#platform/network/http';
 import { Homes } from '#core/homes/homes';
 import { OddRecords } from '#core/reading/load';
 import { FirebaseService } from '#core/records/firebase.service';
 import { frame, told } from '#testing/page';
-import { asReceived } from './camera-records.ts';
+import { asReceived, type DahuaDevice } from './camera-records.ts';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
+import { DahuaSDKService } from './dahua-sdk.service.ts';
 
 type Answer = unknown | ((params: Record<string, unknown>) => unknown);
 
@@ -178,4 +180,18 @@ it('asks the platform nothing for somebody whose home it is not', async () => {
   mayWatch.mockRejectedValueOnce(new Error('foreign'));
   await expect(service.getDevicesList()).rejects.toThrow('foreign');
   expect(asked).toHaveLength(before);
+});
+
+it('opens no live picture for who has gone to another home meanwhile', async () => {
+  vi.spyOn(DahuaSDKService.prototype, 'initializeSDK').mockResolvedValue();
+  const play = vi.spyOn(DahuaSDKService.prototype, 'openDevicePlay').mockResolvedValue('');
+  cameras();
+  const panel = createEnvironmentInjector([], TestBed.inject(EnvironmentInjector));
+  const service = runInInjectionContext(panel, () => new DahuaDevicesService(async () => 'HOME'));
+  const open = () => service.openDevicePlay({ deviceId: 'C0', received: {} } as DahuaDevice, { channelId: '0', channelName: '', status: 'online' });
+  await open();
+  expect(play).toHaveBeenCalledTimes(1);
+  mayWatch.mockImplementationOnce(async () => panel.destroy());
+  await open();
+  expect(play).toHaveBeenCalledTimes(1);
 });
