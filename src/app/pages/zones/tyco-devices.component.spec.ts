@@ -1,5 +1,5 @@
-import { enterPage } from '#testing/page';
-import type { TycoDevice } from './tyco-device.ts';
+import { click, enterPage } from '#testing/page';
+import { withBypass, type TycoDevice } from './tyco-device.ts';
 import { TycoDevicesComponent } from './tyco-devices.component.ts';
 import { TycoDevices, type TycoPanel } from './tyco-devices.service.ts';
 import { ZoneActions } from './zone-actions.ts';
@@ -19,4 +19,13 @@ it.each([
   const page = await enterPage(TycoDevicesComponent, { providers: [ZoneActions, { provide: TycoDevices, useValue: service }], inputs: { panel } });
   expect(page.textContent).toContain('Front door');
   expect(page.querySelectorAll('ion-toggle')).toHaveLength(switches);
+});
+
+it('says so when nobody knows whether devices can be bypassed: one that is would look guarded', async () => {
+  const about = vi.fn().mockRejectedValueOnce(new Error('Later')).mockResolvedValue({ model: '', canBypass: true });
+  const service = { list: async () => [withBypass(door, true)], about, canBypass: async () => undefined };
+  const page = await enterPage(TycoDevicesComponent, { providers: [ZoneActions, { provide: TycoDevices, useValue: service }], inputs: { panel } });
+  expect(page.textContent).toContain('Front door');
+  await click(page, 'app-load-failed ion-button', 'Retry');
+  expect((page.querySelector('ion-toggle') as HTMLIonToggleElement).checked).toBe(true);
 });
