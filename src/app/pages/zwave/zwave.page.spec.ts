@@ -121,6 +121,18 @@ it('locks a lock of which nobody knows how it is, and leaves an open door alone'
   expect(told().toasts).toEqual(['The door is open. It cannot be locked.']);
 });
 
+it('a second tap in a hurry doesn’t open the door that the first one has locked', async () => {
+  const page = await open(lock('0', '3'));
+  await tap(page);
+  await answer('success', { mode: 255 });
+  expect(stateOf(page)).toBe('Closed & locked');
+  await tap(page);
+  expect(sdk.controlNode).toHaveBeenCalledTimes(1);
+  await pass(500);
+  await tap(page);
+  expect(sdk.controlNode.mock.lastCall![0].body.value).toBe(0);
+});
+
 it('takes no earlier result for the answer when the reply bears no id', async () => {
   sdk.controlNode.mockResolvedValue({ data: { status: 'success' } });
   const page = await open(power('255'));

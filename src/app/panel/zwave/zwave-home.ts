@@ -3,6 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { defer, filter, firstValueFrom, map, of, switchMap, take, tap, type Observable } from 'rxjs';
 import type { Answer } from '#platform/network/documents';
 import { oneAtATime } from '#core/changing/one-at-a-time';
+import { untilSettled } from '#core/changing/settled';
 import { PATIENCE as IN_DOUBT, within } from '#core/changing/within';
 import { live } from '#core/reading/live';
 import { sinceWhen, type LoadState, type Shown } from '#core/reading/load';
@@ -154,7 +155,12 @@ export class ZwaveHomeService {
         this.onError(failure);
         end();
       };
-      this.results.set(before.device_id, result.subscribe({ next, error, complete: end }));
+      const complete = async () => {
+        clearTimeout(late);
+        if (before.type === 'DOOR_LOCK') await untilSettled(); // a second tap in a hurry would open the door again
+        end();
+      };
+      this.results.set(before.device_id, result.subscribe({ next, error, complete }));
     });
   }
 
