@@ -184,8 +184,8 @@ export class AssistanceService {
     const before = this.state()!.session;
     if (before.performerEmail === performerEmail) return;
     const text = performerEmail
-      ? `${performerName} ${this.tp.transform('WATCHING_YOUR_LOCATION')}`
-      : `${before.performerName} ${this.tp.transform('WATCHES_NO_MORE')}`;
+      ? `${performerName || performerEmail} ${this.tp.transform('WATCHING_YOUR_LOCATION')}`
+      : `${before.performerName || before.performerEmail} ${this.tp.transform('WATCHES_NO_MORE')}`;
     this.logger.showToast(text, 4000, 'top');
   }
 
