@@ -55,6 +55,7 @@ for (const { service, system, pages } of [
       await retry.click();
       await expect(content.locator(row).first()).toBeVisible();
       await expect(failure).toHaveCount(0);
+      await page.clock.fastForward(31_000); // what else was asked while the cloud was silent ends, too
     }
   });
 }
