@@ -85,24 +85,16 @@ export class CrowAuthComponent {
       } catch (error) {
         return this.logger.explain(error, REGISTRATION_WORDS);
       }
-      try {
-        await this.enter(crowPassword);
-        this.logger.say('USER_SUCC_REG', 2000);
-      } catch (error) {
-        this.logger.tell(error);
-      }
+      await this.enter(crowPassword);
+      this.logger.say('USER_SUCC_REG', 2000);
     });
   }
 
   /** The Crow cloud mails a link, under which a new password is chosen. */
   protected forgotPassword(): Promise<void> {
     return this.work.run('send', async () => {
-      try {
-        await this.sdk.forgotPw({ body: { email: this.email() } });
-        this.logger.showToast(`${this.tp.transform('SENT_EMAIL_TO')} ${this.email()}. ${this.tp.transform('FOLLOW_INSTRUCTIONS')}`, 6500);
-      } catch (error) {
-        this.logger.tell(error);
-      }
+      await this.sdk.forgotPw({ body: { email: this.email() } });
+      this.logger.showToast(`${this.tp.transform('SENT_EMAIL_TO')} ${this.email()}. ${this.tp.transform('FOLLOW_INSTRUCTIONS')}`, 6500);
     });
   }
 

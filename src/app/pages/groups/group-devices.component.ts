@@ -65,11 +65,7 @@ export class GroupDevicesComponent implements OnInit {
   protected async addDeviceToGroup({ id }: ListedDevice): Promise<void> {
     await this.work.run(id, async () => {
       const groupId = this.group().id;
-      try {
-        await this.whileThere(() => this.hub.change(deviceRecord(id), device => inGroup(device, groupId)));
-      } catch (error) {
-        return this.logger.tell(error);
-      }
+      await this.whileThere(() => this.hub.change(deviceRecord(id), device => inGroup(device, groupId)));
       this.devices.update(devices => devices.map(device => (device.id === id ? { ...device, groupId } : device)));
     });
   }

@@ -72,11 +72,7 @@ export class RemoveAcPage implements OnInit {
       const isSure = await this.logger.presentConfirmALert(this.tp.transform('WARNING'), this.tp.transform('ERASE_INFO'));
       if (!isSure || this.isClosed) return;
       await this.operation().end();
-      try {
-        await this.cards().unlink(this.card().id);
-      } catch (error) {
-        return this.logger.tell(error);
-      }
+      await this.cards().unlink(this.card().id);
       this.logger.say('CARD_TAG_REMOVED');
       await this.own.close('DEVICE_DELETED');
     });

@@ -139,11 +139,7 @@ export class NexaPage {
   protected async favorite(room: NexaRoom): Promise<void> {
     void this.home.selectRoom(room.id);
     await this.stars.run(room.id, async () => {
-      try {
-        await this.home.edits.changeRoom(room.id, { favorite: !room.favorite });
-      } catch (error) {
-        this.logger.tell(error);
-      }
+      await this.home.edits.changeRoom(room.id, { favorite: !room.favorite });
     });
   }
 

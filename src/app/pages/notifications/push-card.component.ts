@@ -123,17 +123,13 @@ export class PushCardComponent implements NotificationCard {
       const { id: mac, type } = this.panel();
       const changes = this.chosen.changes();
       let saved: Partial<FcmTokenRecord> = {};
-      try {
-        await this.firebase.saveOrUpdateFCMtoken(await this.email(), record => {
-          const wanted = { ...this.ticksIn(record), ...changes };
-          const others = (record.notifications ?? []).filter(setting => setting.mac !== mac);
-          return (saved = { notifications: [...others, { mac, groups: PUSH_GROUPS[type].filter(group => wanted[group]) }] });
-        });
-        this.record.update(record => record && { ...record, ...saved });
-        this.logger.showToast(`${this.tp.transform('NOTIF_UPTATED')}!`, 1000);
-      } catch (error) {
-        this.logger.tell(error);
-      }
+      await this.firebase.saveOrUpdateFCMtoken(await this.email(), record => {
+        const wanted = { ...this.ticksIn(record), ...changes };
+        const others = (record.notifications ?? []).filter(setting => setting.mac !== mac);
+        return (saved = { notifications: [...others, { mac, groups: PUSH_GROUPS[type].filter(group => wanted[group]) }] });
+      });
+      this.record.update(record => record && { ...record, ...saved });
+      this.logger.showToast(`${this.tp.transform('NOTIF_UPTATED')}!`, 1000);
     });
   }
 

@@ -119,15 +119,11 @@ export class RoomAddPage implements OnInit {
   protected async delete(): Promise<void> {
     const place = this.place!;
     await this.work().run('delete', async () => {
-      try {
-        await this.deleteOnce(
-          () => this.kind().delete(this.hub, place.id),
-          async () => !(await this.isThere()),
-        );
-        await this.own.close(place);
-      } catch (error) {
-        this.logger.tell(error);
-      }
+      await this.deleteOnce(
+        () => this.kind().delete(this.hub, place.id),
+        async () => !(await this.isThere()),
+      );
+      await this.own.close(place);
     });
   }
 

@@ -160,11 +160,7 @@ export class CrowSettingsComponent implements OnInit {
   protected async delete(): Promise<void> {
     await this.work.run('delete', async () => {
       const { id, name } = await this.current.read();
-      try {
-        await this.settings.delete();
-      } catch (error) {
-        return this.logger.tell(error);
-      }
+      await this.settings.delete();
       await this.forgetMessages(id).catch(error => this.logger.handleError(error)); // the panel has gone, whatever becomes of this
       this.logger.showToast(`${this.tp.transform('PANEL')} ${name} ${this.tp.transform('DELETED_SUCCESSFULLY')}`, 1500, 'top');
       await this.leaving.leave();

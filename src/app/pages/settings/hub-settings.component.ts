@@ -101,18 +101,14 @@ export class HubSettingsComponent implements OnInit {
       const panel = await this.current.read();
       if (panel.type !== 'ajax') return;
       if (!(await this.logger.presentConfirmALert(`${this.tp.transform('REMOVE_ACC_FROM')}: ${panel.name}?`))) return;
-      try {
-        await this.carryOut(
-          () => this.hub.order('unbindUserFromHub', { boundUserId: panel.userId }),
-          () =>
-            this.sdk.getHubInfo({ ...panel.ajax, body: { userId: panel.userId, hubId: panel.hubId } }).then(
-              () => false,
-              ({ status }) => [403, 404].includes(status),
-            ),
-        );
-      } catch (error) {
-        return this.logger.tell(error);
-      }
+      await this.carryOut(
+        () => this.hub.order('unbindUserFromHub', { boundUserId: panel.userId }),
+        () =>
+          this.sdk.getHubInfo({ ...panel.ajax, body: { userId: panel.userId, hubId: panel.hubId } }).then(
+            () => false,
+            ({ status }) => [403, 404].includes(status),
+          ),
+      );
       await this.leaveOffice(panel.hubId).catch(error => this.logger.handleError(error)); // the hub has gone, whatever becomes of this
       if (await this.leaving.isElsewhere()) return; // maybe at another hub
       await this.session.forgetHubs();

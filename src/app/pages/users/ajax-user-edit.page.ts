@@ -86,16 +86,12 @@ export class AjaxUserEditPage {
   protected async cancelAccess(): Promise<void> {
     const { id } = this.user();
     await this.work.run('cancel', async () => {
-      try {
-        await this.change(user => ({ ...user, permissions: [] }));
-        await this.hub.order('deleteCompanyBinding', { companyId: id }).catch(error => {
-          if ((error as { status?: number }).status !== 404) throw error; // there is none
-        });
-        this.logger.say('INST_ACC_REVOKED', 1000);
-        await this.own.close();
-      } catch (error) {
-        this.logger.tell(error);
-      }
+      await this.change(user => ({ ...user, permissions: [] }));
+      await this.hub.order('deleteCompanyBinding', { companyId: id }).catch(error => {
+        if ((error as { status?: number }).status !== 404) throw error; // there is none
+      });
+      this.logger.say('INST_ACC_REVOKED', 1000);
+      await this.own.close();
     });
   }
 
@@ -103,20 +99,16 @@ export class AjaxUserEditPage {
   protected async deleteUser(): Promise<void> {
     const [{ id }, system] = [this.user(), this.system()];
     await this.work.run('delete', async () => {
-      try {
-        await this.carryOut(
-          async () => {
-            await this.hub.order('unbindUserFromHub', { boundUserId: id });
-            return true;
-          },
-          async () => !(await this.hub.read(tail`users`, Listed)).found.some(user => user.id === id),
-        );
-        if (system) await this.invService.removeMember(system.id, { ajaxUID: id });
-        this.logger.say(this.pro() ? 'INSTALLER_DELETED' : 'USER_DELETED', 2000);
-        await this.own.close('USER_DELETED');
-      } catch (error) {
-        this.logger.tell(error);
-      }
+      await this.carryOut(
+        async () => {
+          await this.hub.order('unbindUserFromHub', { boundUserId: id });
+          return true;
+        },
+        async () => !(await this.hub.read(tail`users`, Listed)).found.some(user => user.id === id),
+      );
+      if (system) await this.invService.removeMember(system.id, { ajaxUID: id });
+      this.logger.say(this.pro() ? 'INSTALLER_DELETED' : 'USER_DELETED', 2000);
+      await this.own.close('USER_DELETED');
     });
   }
 }

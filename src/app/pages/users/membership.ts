@@ -129,17 +129,13 @@ export class Membership {
     if (!system || !this.isKnown()) return;
     await this.work.run(key, async () => {
       const { email } = member;
-      try {
-        const { type: vendor } = await this.current.read();
-        await this.invite(async () => {
-          await this.settling.inviteAnew(system.id, member);
-          return email;
-        });
-        void this.logger.addLogItem('RE_INVITATION_SUCCESS', { info: email, vendor, user: withoutCode(member) });
-        this.logger.say('RE_INV_SUCC', 4000);
-      } catch (error) {
-        this.logger.tell(error, 'SOMETHING_WRONG', 2000);
-      }
+      const { type: vendor } = await this.current.read();
+      await this.invite(async () => {
+        await this.settling.inviteAnew(system.id, member);
+        return email;
+      });
+      void this.logger.addLogItem('RE_INVITATION_SUCCESS', { info: email, vendor, user: withoutCode(member) });
+      this.logger.say('RE_INV_SUCC', 4000);
     });
   }
 
@@ -159,16 +155,12 @@ export class Membership {
     const system = this.system();
     if (!system) return;
     await this.work.run(email, async () => {
-      try {
-        const warning = await atVendor(member);
-        await this.invService.removeMember(system.id, { email });
-        this.logger.showToast(`${email} ${this.tp.transform('SUCC_REMOVED').toLowerCase()}`, 2000);
-        if (warning) this.logger.say(warning, 5000);
-        void this.logger.addLogItem(`USER_DELETED_FROM_SYSTEM:${email}`, { info: withoutCode(member) });
-        await untilSettled();
-      } catch (error) {
-        this.logger.tell(error, 'SOMETHING_WRONG', 2000);
-      }
+      const warning = await atVendor(member);
+      await this.invService.removeMember(system.id, { email });
+      this.logger.showToast(`${email} ${this.tp.transform('SUCC_REMOVED').toLowerCase()}`, 2000);
+      if (warning) this.logger.say(warning, 5000);
+      void this.logger.addLogItem(`USER_DELETED_FROM_SYSTEM:${email}`, { info: withoutCode(member) });
+      await untilSettled();
     });
   }
 

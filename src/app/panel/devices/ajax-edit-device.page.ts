@@ -102,12 +102,8 @@ export class AjaxEditDevicePage implements OnInit {
   protected async sendCommandToDevice(): Promise<void> {
     await this.test.run('sound', async () => {
       const { id: deviceId, deviceType } = this.device();
-      try {
-        await this.hub.order('sendCommandToDeviceAjax', { deviceId, deviceType, command: 'SOUND_TEST_START' });
-        this.logger.say('TEST_STARTED');
-      } catch (error) {
-        this.logger.tell(error);
-      }
+      await this.hub.order('sendCommandToDeviceAjax', { deviceId, deviceType, command: 'SOUND_TEST_START' });
+      this.logger.say('TEST_STARTED');
     });
   }
 
@@ -119,11 +115,7 @@ export class AjaxEditDevicePage implements OnInit {
 
   protected async unpairDevice(): Promise<void> {
     await this.work().run('delete', async () => {
-      try {
-        await this.unpair(this.device().id);
-      } catch (error) {
-        return this.logger.tell(error);
-      }
+      await this.unpair(this.device().id);
       this.isUnpaired = true;
       await this.own.close('DEVICE_DELETED');
     });

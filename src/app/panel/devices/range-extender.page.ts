@@ -53,14 +53,10 @@ export class RangeExtenderPage {
     const { id: deviceId } = device;
     const assignedExtender = wanted ? this.rex()['cmsDeviceIndex'] : 0;
     await this.work.run(deviceId, async () => {
-      try {
-        await this.carryOut(
-          () => (wanted ? this.hub.order('bindRex', { deviceId, rexId: this.rex().id }) : this.hub.order('unbindRex', { deviceId })),
-          async () => (await this.hub.told.read(tail`devices/${deviceId}`, AjaxDevice))['assignedExtender'] === assignedExtender,
-        );
-      } catch (error) {
-        return this.logger.tell(error);
-      }
+      await this.carryOut(
+        () => (wanted ? this.hub.order('bindRex', { deviceId, rexId: this.rex().id }) : this.hub.order('unbindRex', { deviceId })),
+        async () => (await this.hub.told.read(tail`devices/${deviceId}`, AjaxDevice))['assignedExtender'] === assignedExtender,
+      );
       await this.hub.expect<object>(tail`devices/${deviceId}`, now => ({ ...now, assignedExtender }));
       this.devices().update(devices => devices.map(each => (each.id === deviceId ? { ...each, assignedExtender } : each)));
       this.logger.say(wanted ? 'DEVICE_BINDED' : 'DEVICE_UNBINDED');
