@@ -24,7 +24,7 @@ import { TycoCamerasComponent } from './tyco-cameras.component.ts';
   styles: 'app-crow-cameras, app-tyco-cameras, app-hub-cameras { display: contents }',
   imports: [CrowCamerasComponent, HubCamerasComponent, TycoCamerasComponent],
 })
-export class CamerasPage {
+export class CameraPage {
   protected readonly type = signal<PanelType | undefined>(undefined);
 
   constructor() {
