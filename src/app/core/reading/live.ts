@@ -77,7 +77,7 @@ export function live<T>(
     if (isCurrent) {
       reading.shown = reading.tried = time;
       state.set({ status: 'ready', value: records, outdated: !!failure, ...(failure ? { isOdd: true } : { time: clock.dateOf(time) }) });
-      settle();
+      endReading();
     } else {
       partial = records;
       if (records.length) wait();
@@ -92,10 +92,10 @@ export function live<T>(
   function giveUp(reason?: TextKey): void {
     if (state().status === 'ready') markOld();
     else state.set(partial.length ? { status: 'ready', value: partial, outdated: true } : { status: 'failed', reason });
-    settle();
+    endReading();
   }
 
-  function settle(): void {
+  function endReading(): void {
     clearTimeout(late);
     late = undefined;
     partial = [];
@@ -105,7 +105,7 @@ export function live<T>(
 
   function stop(): void {
     answers?.unsubscribe();
-    settle();
+    endReading();
   }
 
   function markOld(): void {

@@ -46,7 +46,7 @@ export class NexaStream {
       told: text => this.events.next(text),
       connected: send => {
         send('login', login);
-        this.settle();
+        this.stopWaiting();
         this.connected.next();
       },
       lost: () => this.wait(),
@@ -56,14 +56,14 @@ export class NexaStream {
   close(): void {
     this.end?.();
     this.end = undefined;
-    this.settle();
+    this.stopWaiting();
   }
 
   private wait(): void {
     this.late ??= setTimeout(() => this.isCut.set(true), GRACE);
   }
 
-  private settle(): void {
+  private stopWaiting(): void {
     clearTimeout(this.late);
     this.late = undefined;
     this.isCut.set(false);
