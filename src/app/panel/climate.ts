@@ -13,7 +13,7 @@ export const CROW_UNITS: Partial<Record<number, number>> = {
   272: CrowInterface.airPressure,
 };
 
-/** As the cloud tells it. */
+/** The cloud tells temperature and humidity in hundredths. */
 const hundredths = z.pipe(
   number,
   z.transform(value => (typeof value === 'number' ? value / 100 : value)),
@@ -31,7 +31,7 @@ export const CrowMeasurements = listOf(
 );
 export type CrowMeasurement = z.infer<typeof CrowMeasurements>['found'][number];
 
-/** Devices of a PowerManage panel, with what those that measure say of it. */
+/** The devices of a PowerManage panel; those that measure the temperature tell it in `meteo_info`. */
 export const TycoClimate = listOf(
   z.object({
     id: anyId,

@@ -10,10 +10,10 @@ import { CurrentPanel } from './current-panel.ts';
 import { OpenHub } from './hub/open-hub.ts';
 import { isLost, isLostHub } from './lost-panel.ts';
 
-/** Milliseconds. */
+/** Milliseconds until a lost answer is asked for again. */
 const AGAIN = 2000;
 
-/** First on each page that shows what a cloud tells of the open panel: it may be old by now, when the cloud has lost the panel. */
+/** Stands first on pages that show what a cloud tells of the open panel: warns when the cloud has lost it, because all that may be old. */
 @Component({
   selector: 'app-lost-panel',
   template: `
@@ -36,11 +36,11 @@ export class LostPanelComponent {
   private readonly sdk = inject(SdkService);
 
   private readonly reading = load(
-    // One lost answer, and an old "locked" would look like now.
+    // It asks twice: without an answer there is no warning, and an old "locked" would look like the present.
     () => this.ask().catch(error => (leavesDoubt(error) ? pause(AGAIN).then(() => this.ask()) : Promise.reject(error))),
     { onError: error => void this.current.failed(error), renews: this.current.renews },
   );
-  /** Whoever reads a hub's record learns it. */
+  /** A hub's own record says it, and the page may have read that already. */
   protected readonly isLost = computed(() => {
     const hub = this.hub.rights.hub.value();
     return hub ? isLostHub(hub) : !!valueOf(this.reading);

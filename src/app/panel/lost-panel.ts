@@ -9,11 +9,11 @@ import type { AjaxHub } from './hub/hub-records.ts';
 type Tyco = Extract<OpenPanel, { type: 'tyco' }>['tyco'];
 type Crow = Extract<OpenPanel, { type: 'crow' }>['crow'];
 
-/** Older servers call it otherwise. */
+/** Older servers call it `is_connected`. */
 const Connection = z.object({ connected: flag, is_connected: flag });
 const CrowPanel = z.object({ name: text, state: text });
 
-/** Its cloud goes on telling what it last knew of it. Of a hub, its record says so: see `isLostHub`. */
+/** The vendor's cloud has no connection to the panel, and goes on telling what it last knew. For hubs see `isLostHub`. */
 export async function isLost(sdk: SdkService, panel: OpenPanel): Promise<boolean> {
   if (panel.type === 'crow') return (await readCrowPanel(sdk, panel.crow)).isLost;
   return panel.type === 'tyco' && isLostByTyco(sdk, panel.tyco);
@@ -29,10 +29,10 @@ async function isLostByTyco(sdk: SdkService, tyco: Tyco): Promise<boolean> {
   return (connected ?? is_connected) === false;
 }
 
-/** Its cloud has no connection to it. */
+/** The hub's cloud has no connection to the hub. */
 export const isLostHub = (hub: AjaxHub | undefined): boolean => hub?.activeChannels?.length === 0;
 
-/** That there is nothing is sure only of a panel that is connected: what its server keeps of it may be old. */
+/** Fails for an empty list of a panel that isn't connected: what its server keeps may be old, so "none" isn't sure. */
 export async function sureOfNone<T>(list: Gathered<T[]>, sdk: SdkService, panel: Tyco): Promise<Gathered<T[]>> {
   if (!list.found.length && (await isLostByTyco(sdk, panel))) throw new KnownFailure('The panel is not connected', 'PANEL_NOT_CONNECTED');
   return list;

@@ -19,10 +19,12 @@ export class PanelMenu {
 
   readonly navList = signal<readonly NavItem[]>([]);
 
+  /** Shows an entry, also one that is `disabled` and takes no tap. */
   enableNavItem(id: string): void {
     this.change(item => (item.id === id ? { ...item, hidden: false } : item));
   }
 
+  /** Hides an entry. */
   disableNavItem(id: string): void {
     this.change(item => (item.id === id ? { ...item, hidden: true } : item));
   }
@@ -31,7 +33,7 @@ export class PanelMenu {
     return this.navList().findIndex(item => item.id === id);
   }
 
-  /** Who declined to share the position has no use for what is built on it. */
+  /** Hides the groups for help from people who don't share their position: the groups need it. */
   async checkIfConfirmed(): Promise<void> {
     if ((await this.store.get('gps_tracking')) === false) this.disableNavItem('zadazo-ra-zeru');
   }

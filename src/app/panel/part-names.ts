@@ -5,12 +5,12 @@ interface Part {
   name?: string | undefined;
 }
 
-/** For what a cloud lists of a home. Where a name is missing or empty, it is the kind and the number, like "Zone 3". */
+/** A part of the home without a name is called by its kind and number, like "Zone 3". */
 export const withName =
   (kind: 'AREA' | 'KEYPAD' | 'OUTPUT' | 'ROOM' | 'ZONE', tp: TranslatePipe) =>
   <T extends Part>(part: T): T & { name: string } => ({ ...part, name: part.name?.trim() || `${tp.transform(kind)} ${part.id}`.trim() });
 
-/** For a picture that a Crow panel's camera took. A zone that is gone may have left neither name nor number. */
+/** The same for the zone on a Crow panel's picture. A zone that was deleted may have left neither name nor number. */
 export const withZoneName =
   (tp: TranslatePipe) =>
   <T extends { zone: number | string; zone_name: string }>(picture: T): T => ({

@@ -9,7 +9,7 @@ import { PanelEvents } from './events/panel-events.service.ts';
 import { OpenHub } from './hub/open-hub.ts';
 import { Outputs } from './outputs.ts';
 
-/** Its IP cameras. */
+/** The open panel's IP cameras. */
 const cameras: Provider = {
   provide: DahuaDevicesService,
   useFactory: () => {
@@ -18,5 +18,5 @@ const cameras: Provider = {
   },
 };
 
-/** What knows the open panel: made anew for each one, and gone with its pages. The pages that open over them find it, too. */
+/** The services that know the open panel: made anew for each one, and gone with its pages. Windows above the pages get the same ones. */
 export const PANEL_PROVIDERS: Provider[] = [AccessRequests, AlarmVideos, cameras, CurrentPanel, DeviceViews, Modals, OpenHub, Outputs, PanelEvents];

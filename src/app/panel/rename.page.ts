@@ -25,13 +25,12 @@ export interface Renamed {
   picture?: string;
   /** Crow panels want the code of one of their users. */
   needsCode?: boolean;
-  /** Where the only code that will do can be read. */
+  /** Where the app can check the code before it is sent. */
   isRightCode?(personalCode: string): Promise<boolean>;
-  /** As the vendor knows it now. Missing where `rename` itself finds out what became of a lost answer. */
+  /** Reads the name that the vendor has now. Missing where `rename` itself finds out what became of a lost answer. */
   currentName?(): Promise<string | null | undefined>;
-  /** Where others may delete it meanwhile. */
+  /** Whether it still exists, where others may delete it meanwhile. */
   isThere?(): Promise<boolean>;
-  /** Its failures have been logged. */
   rename(name: string, personalCode: string): Promise<void>;
   /** Tells that it was done. */
   done: TextKey;
@@ -83,7 +82,7 @@ export class RenamePage implements OnInit {
   private async save(): Promise<string> {
     const what = this.what();
     const { name: typed, personalCode } = this.form.getRawValue();
-    // Who left the name as it was doesn't take back another one that it has got meanwhile.
+    // Somebody else may have renamed it meanwhile: who left the field as it was keeps that new name.
     const name = (typed === what.name && (await what.currentName?.())) || typed;
     const isDone = async () => (await what.currentName?.()) === name;
     await this.carryOut(() => what.rename(name, personalCode), isDone);

@@ -8,7 +8,7 @@ import { CameraFailure } from './easy4ip.service.ts';
 const EXISTS = 'SUB1010';
 /** Tokens, or the account, are no longer valid. */
 const RUN_OUT = ['SUB1008', 'TK1002'];
-/** How often the same work is begun anew. */
+/** How often work is repeated with new tokens. */
 const REPEATS = 2;
 const PAGE = 50;
 
@@ -24,7 +24,7 @@ export class CameraAccount {
     this.panel = panel;
   }
 
-  /** Does something with valid tokens. The platform itself would open any panel's cameras to the app. */
+  /** Does something with valid tokens, if this user may see the panel's cameras: the platform would show the app those of any panel. */
   async ask<Reply>(work: (sdk: DahuaSDKService) => Promise<Reply>): Promise<Reply> {
     await this.homes.mayWatch(this.panel);
     for (let repeats = 0; ; repeats++) {
@@ -33,7 +33,7 @@ export class CameraAccount {
         await ready;
         return await work(this.sdk);
       } catch (error) {
-        // Another call may have renewed them meanwhile.
+        // Another call may have renewed the tokens meanwhile.
         if (hasRunOut(error) && this.ready === ready) this.forget();
         if (!hasRunOut(error) || repeats === REPEATS) throw error;
       }
@@ -69,7 +69,7 @@ export class CameraAccount {
     return found ? known(found) : this.searchSubAccount();
   }
 
-  /** Page by page, until one holds it. */
+  /** Looks for the panel's account page by page. */
   private async searchSubAccount(): Promise<string> {
     for (let page = 1, listed = 0; ; page++) {
       const { total, accounts } = await this.sdk.listSubAccount(page, PAGE);
@@ -80,7 +80,7 @@ export class CameraAccount {
     }
   }
 
-  /** For the wizard that adds a camera to it. */
+  /** The account's id at the platform: new cameras are added to it. */
   async id(): Promise<string> {
     return this.ask(async () => this.openid);
   }

@@ -20,7 +20,7 @@ export const batteriesOf = ({ electricitys }: PowerInfo): DahuaBatteryEntry[] | 
 
 export function batteryLook({ percent, type }: DahuaBatteryEntry) {
   if (type === 'batteryAdapter') return { icon: 'battery-charging', color: 'success' } as const;
-  // Nobody knows whether it will last the night.
+  // It may be nearly empty: so it must not look full.
   if (percent === undefined) return { icon: 'battery-dead-outline', color: 'medium' } as const;
   if (percent >= 0 && percent <= 20) return { icon: 'battery-dead', color: 'danger' } as const;
   if (percent > 20 && percent <= 70) return { icon: 'battery-half', color: 'warning' } as const;
@@ -45,7 +45,7 @@ export function batteryLook({ percent, type }: DahuaBatteryEntry) {
 export class CameraBatteryComponent {
   private readonly tp = inject(TranslatePipe);
   readonly entry = input.required<DahuaBatteryEntry>();
-  /** On a photo, whose ground is dark in both themes. */
+  /** Without a colour of its own, for photos: they are dark in both themes. */
   readonly isPlain = input(false, { transform: booleanAttribute });
   protected readonly look = computed(() => batteryLook(this.entry()));
   protected readonly label = computed(() => {

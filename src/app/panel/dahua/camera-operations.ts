@@ -76,7 +76,7 @@ interface Arguments {
 type Argument = keyof Arguments;
 type Values<Names extends readonly Argument[]> = { -readonly [Index in keyof Names]: Arguments[Names[Index]] };
 
-/** How an answer is read: checked JSON; what comes, as it is; nothing; or JSON if it is some. */
+/** How an answer is read: as JSON by a schema, as the text that it is, not at all, or as JSON only where it is some. */
 type Reply = z.ZodMiniType | 'text' | 'nothing' | 'loose';
 type ValueOf<Kind> = Kind extends z.ZodMiniType ? z.output<Kind> : Kind extends 'nothing' ? void : Kind extends 'text' ? string : unknown;
 
@@ -87,7 +87,7 @@ interface Details {
   webToken?: Holder;
   /** The platform's order of the arguments, where that differs. */
   sends?: readonly Argument[];
-  /** Sent to the platform, too. */
+  /** What the platform always gets besides the arguments. */
   fixed?: Readonly<Record<string, string>>;
 }
 export interface Operation<Names extends readonly Argument[] = readonly Argument[], Kind extends Reply = Reply> extends Details {
@@ -97,7 +97,7 @@ export interface Operation<Names extends readonly Argument[] = readonly Argument
   isForPhones?: true;
 }
 
-/** The platform does it. */
+/** An operation of the platform. */
 function cloud<const Names extends readonly Argument[], Kind extends Reply>(
   token: Holder,
   takes: Names,
@@ -107,7 +107,7 @@ function cloud<const Names extends readonly Argument[], Kind extends Reply>(
   return { token, takes, reply, ...details };
 }
 
-/** It takes a phone. */
+/** An operation that only the phone's plugin can do. */
 function phone<const Names extends readonly Argument[], Kind extends Reply>(takes: Names, reply: Kind, token?: Holder): Operation<Names, Kind> {
   return { takes, reply, isForPhones: true, ...(token && { token }) };
 }

@@ -13,14 +13,14 @@ import { WakeUps } from './wake-ups.ts';
 /** One picture source of a camera, and what a view knows of it. */
 export interface ChannelView {
   readonly channel: DahuaChannel;
-  /** Its address. Undefined: it is on its way; null: there is none. */
+  /** The picture's address. Undefined: it is on its way; null: there is none. */
   readonly picture: string | null | undefined;
   /** Something has happened there today. */
   readonly hasAlarms: boolean;
 }
 
 export interface CameraView {
-  /** The camera's. */
+  /** The camera's `deviceId`. */
   readonly id: string;
   readonly camera: DahuaDevice;
   readonly channels: readonly ChannelView[];
@@ -40,11 +40,11 @@ interface Wishes {
   day?(): readonly [begin: string, end: string];
 }
 
-/** Milliseconds in which what is read is read for who has just come. The phone may have no connection yet. */
+/** Milliseconds for which a reading counts as one for people who have just come. So long, because a phone may have to connect first. */
 const ARRIVAL = 60_000;
-/** Between two readings while a camera starts anew, and until nobody waits for it any more. */
+/** Milliseconds between two readings while a camera restarts, and until nobody waits for it any more. */
 const [STEP, STARTING] = [10_000, 180_000];
-/** A camera that has just woken up isn't ready for a picture yet. */
+/** Milliseconds until a camera that has just woken up can take a picture. */
 const AFTER_WAKING = 2000;
 
 const isAsleep = ({ status }: { status: string }) => status === 'sleep';
@@ -62,14 +62,14 @@ export class CameraViews {
   readonly list: Load<readonly CameraView[]>;
 
   private readings = 0;
-  /** What is still under way for an earlier list ends. Undefined: people have left. */
+  /** Another object for each list: work for an earlier one sees that, and ends. Undefined: people have left. */
   private latest: object | undefined = {};
   /** When people came. Only for them cameras are woken, not each time that the list renews itself. */
   private came = this.clock.now();
   private readonly wakeUps = new WakeUps(this.devices);
-  /** The next reading only tells how the cameras are. */
+  /** The next reading only tells how the cameras are, and begins nothing else. */
   private isGlance = false;
-  /** What goes on with single cameras, whatever is read meanwhile. */
+  /** For each camera, the latest wait for its return: it goes on whatever is read meanwhile. */
   private readonly returns = new Map<string, object>();
   private readonly pictures = new CameraPictures(this.devices, this.logger, {
     find: camera => this.find(camera),
@@ -87,7 +87,7 @@ export class CameraViews {
       if (mine === this.readings && !isGlance) setTimeout(() => void this.complete()); // first the list shows
       return cameras.map(found => found.map(camera => this.viewOf(camera)));
     };
-    // Cameras send messages when they wake up and fall asleep: one would bring the next.
+    // Not after each message: cameras send one whenever they wake up or fall asleep, and reading may cause the next.
     this.list = load(readViews, { onError, afterNews: 'slowly' });
     const destroyRef = inject(DestroyRef);
     destroyRef.onDestroy(inject(Device).onResume(() => (this.came = this.clock.now())));
@@ -96,21 +96,21 @@ export class CameraViews {
     destroyRef.onDestroy(() => restarts.unsubscribe());
   }
 
-  /** For who opens the page, or pulls it. */
+  /** For people who open the page, or pull it down. */
   readonly reload = (): Promise<void> => {
     this.came = this.clock.now();
     this.isGlance = false;
     return this.list.run();
   };
 
-  /** How the cameras are now. Nothing else is asked of them. */
+  /** Reads how the cameras are now, and asks nothing else of them. */
   private async glance(): Promise<void> {
     if (this.list.isReading()) return; // that tells it, too
     this.isGlance = true;
     await this.list.run();
   }
 
-  /** With what was known of it: pictures stay until the next ones are there. */
+  /** Keeps what was known of the camera: its pictures stay until the next ones are there. */
   private viewOf(camera: DahuaDevice): CameraView {
     const before = this.find(camera);
     const channels = camera.channels.filter(channel => this.wishes.shows?.(camera, channel) ?? true);
@@ -158,7 +158,7 @@ export class CameraViews {
     return () => this.latest !== latest;
   }
 
-  /** One picture less is no reason to disturb people. */
+  /** Only logs a failure: one picture less is no reason to disturb people. */
   private async quietly(work: () => Promise<void>): Promise<void> {
     try {
       await work();
@@ -181,7 +181,7 @@ export class CameraViews {
 
   // ── Cameras that come back ──
 
-  /** The answer tells whether something else has begun with this camera, or people have left. */
+  /** Returns a function that tells whether something else has begun with this camera, or people have left. */
   private begin(deviceId: string): () => boolean {
     const mine = {};
     this.returns.set(deviceId, mine);
@@ -195,7 +195,7 @@ export class CameraViews {
     const isOnlineNow = () => this.change(camera, view => ({ ...view, camera: { ...view.camera, status: 'online' } }));
     isOnlineNow();
     await this.glance(); // its channels may have counted as asleep, too
-    isOnlineNow(); // the list learns of it later
+    isOnlineNow(); // the platform's list may still say that it sleeps
     await this.showAgain(camera, isOver);
   }
 
@@ -227,7 +227,7 @@ export class CameraViews {
     await this.quietly(() => this.pictures.retry(camera, view, this.wishes.retriesAfter));
   }
 
-  /** Shows what happens there now. */
+  /** Opens the channel's live picture. */
   async openDevicePlay({ camera }: CameraView, { channel }: ChannelView): Promise<void> {
     if (!isAwake(camera, channel)) return;
     try {

@@ -10,8 +10,8 @@ import type { CameraView, CameraViews, ChannelView } from './camera-views.ts';
 import { DahuaDevicesService } from './dahua-devices.service.ts';
 
 /**
- * What a channel of a camera has seen last, and how it is. A tap shows what happens there now. With a name it has a line for that,
- * and for what stands inside.
+ * The latest picture of a camera's channel, and whether the camera is awake. A tap opens the live picture. With a `name` there is a
+ * line for it, and for what stands inside the element.
  */
 @Component({
   selector: 'app-channel-picture',

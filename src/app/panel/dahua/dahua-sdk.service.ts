@@ -10,11 +10,11 @@ import { CameraFailure, Easy4ipService } from './easy4ip.service.ts';
 const { cameraAppId, cameraAppSecret, cameraPlatformUrl } = SETTINGS;
 /** Milliseconds. The plugin says nothing of a camera that never answers. */
 const PATIENCE = 60_000;
-/** Screens of its own, which may answer only when people close them. */
+/** Operations that open a screen of the plugin. They may answer only when people close it. */
 const SCREENS = ['openDevicePlay', 'openDeviceDetail'];
 const PERMISSIONS = 'Alarm,Config,Ptz,Capture,Upgrade,Format,Real,RecordReplay,Talk,DevControl';
 
-/** One for each panel's account: it holds the tokens, in memory alone. */
+/** Calls the operations for one panel's account, whose tokens it keeps in memory alone. */
 class Caller {
   private readonly easy4ip = inject(Easy4ipService);
   private readonly phone = inject(CameraPhone);
@@ -34,14 +34,14 @@ class Caller {
     this.setSubAccountToken('', '');
   }
 
-  /** The app's own. */
+  /** The app's own token. */
   async getToken(): Promise<string> {
     if (this.#tokens.admin) return this.#tokens.admin;
     const values = [cameraAppId, cameraAppSecret, cameraPlatformUrl] as const;
     return (await this.phone.hasPlugin()) ? String(await this.askPhone('getToken', values)) : this.easy4ip.getToken(...values);
   }
 
-  /** Of a panel's account. Whoever gets a new one also sets it. */
+  /** The token of a panel's account. It counts only when the caller passes it to `setSubAccountToken`. */
   async getSubAccountToken(openid: string): Promise<string> {
     const { admin, subAccount } = this.#tokens;
     if (subAccount && openid === this.#openid) return subAccount;
@@ -49,12 +49,12 @@ class Caller {
     return (await this.phone.hasPlugin()) ? String(await this.askPhone('getSubAccountToken', values)) : this.easy4ip.getSubAccountToken(...values);
   }
 
-  /** Before live pictures: they are shown with this account's token. */
+  /** Must come before live pictures, which are shown with this account's token. */
   async initializeSDK(): Promise<void> {
     await this.askPhone('initialize', [this.#tokens.subAccount]);
   }
 
-  /** Each time that this camera is seen in the phone's network. It has no end of its own. */
+  /** Emits each time that this camera is seen in the phone's network, and never completes. */
   listenForSearchedDevices(deviceId: string): Observable<FoundCamera> {
     return from(this.phone.cameras()).pipe(
       switchMap(cameras => cameras.listen('listenForSearchedDevices', [deviceId])),

@@ -28,13 +28,13 @@ export class Easy4ipService {
   #APPSECRET = '';
   #APIURL = '';
 
-  /** The app's own token. The platform stays that of the latest call. */
+  /** The app's own token. All later calls go to the same address. */
   getToken(appId: string, secret: string, address: string): Promise<string> {
     [this.#APPID, this.#APPSECRET, this.#APIURL] = [appId, secret, address];
     return this.tokenFrom('accessToken', {});
   }
 
-  /** That of a panel's account. */
+  /** The token of a panel's account. */
   getSubAccountToken(token: string, openid: string): Promise<string> {
     return this.tokenFrom('subAccountToken', { token, openid });
   }
@@ -43,7 +43,7 @@ export class Easy4ipService {
     return Token.parse(await this.makePost(method, params)).accessToken;
   }
 
-  /** What the platform answers; its message when there is nothing else. */
+  /** What the platform answers, or its message when there is nothing else. */
   async makePost(method: string, params: object): Promise<unknown> {
     const time = String(Math.floor(Date.now() / 1000));
     const nonce = digest(String(Date.now()));

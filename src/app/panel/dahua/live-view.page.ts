@@ -26,13 +26,13 @@ const PATIENCE = 5000;
 export class LiveViewPage {
   readonly own = ownModal();
 
-  /** Of the channel. */
+  /** The channel's name. */
   readonly heading = input.required<string>();
   /** Somebody rings there. */
   readonly isCall = input(false);
   /** The pictures as they come, until `signal` ends them. */
   readonly watch = input.required<(signal: AbortSignal) => AsyncIterable<Blob>>();
-  /** Another live picture takes its place. */
+  /** Closes this one, because another live picture takes its place. */
   readonly closing = input<AbortSignal>();
 
   protected readonly state = signal<'loading' | 'playing' | 'ended'>('loading');

@@ -2,7 +2,7 @@ import { pause } from '#platform/pause';
 import type { DahuaDevicesService } from './dahua-devices.service.ts';
 
 const TRIES = 5;
-/** Milliseconds. */
+/** Milliseconds between two tries, and after the last one until it has failed. */
 const [BETWEEN_TRIES, AFTER_LAST_TRY] = [5000, 30_000];
 
 /**
@@ -17,12 +17,12 @@ export class WakeUps {
     this.devices = devices;
   }
 
-  /** Everybody gets all tries again. */
+  /** All cameras get all their tries again. */
   forget(): void {
     this.tries.clear();
   }
 
-  /** Whether it is awake. `isOver`: nobody wants to know any more. */
+  /** Wakes a camera, and answers whether it is awake. `isOver`: nobody wants to know any more. */
   async wake(deviceId: string, isOver: () => boolean): Promise<boolean> {
     for (let last = Infinity, waited = 0; !isOver(); waited += BETWEEN_TRIES) {
       const tries = this.tries.get(deviceId) ?? 0;

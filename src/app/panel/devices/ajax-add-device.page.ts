@@ -26,7 +26,7 @@ import { AjaxGroups, type AjaxDevice, type AjaxGroup, type AjaxRoom } from '#pan
 import { loadOfHub } from '#panel/hub/load-of-hub';
 import { OpenHub } from '#panel/hub/open-hub';
 
-/** What is printed on devices of different ages. */
+/** How long the printed ids are, on devices of different ages. */
 const LENGTHS = [6, 9, 11];
 const hasLength = ({ value }: AbstractControl<string>) => (LENGTHS.includes(value.length) ? null : { length: true });
 

@@ -50,7 +50,7 @@ export class AjaxEditDevicePage implements OnInit {
   protected readonly hasBegun = signal(false);
 
   private readonly latest = latestOf(this.devices, this.device);
-  /** On their way to the cloud. What depends on them shows already; a refused one is only taken away. */
+  /** Changes on their way to the cloud. The page shows them already, and drops one that is refused. */
   private readonly changes = signal<readonly ((device: AjaxDevice) => AjaxDevice)[]>([]);
   protected readonly shown = computed(() => this.changes().reduce((device, change) => change(device), this.latest()));
   protected readonly places = computed<Places>(() => ({ rooms: valueOf(this.rooms()), groups: valueOf(this.groups) ?? [] }));

@@ -1,6 +1,6 @@
 import type { AjaxDevice } from '#panel/hub/hub-records';
 
-/** New products of a family keep its word in their type. */
+/** A family is known by a word in the type, which its new products have, too. */
 const family =
   (word: string) =>
   ({ deviceType }: Pick<AjaxDevice, 'deviceType'>): boolean =>

@@ -42,7 +42,7 @@ import { SignalComponent } from './signal.component.ts';
       flex-wrap: wrap;
       align-items: center;
       gap: 4px 10px;
-      min-height: 1lh; /* also while it is only a text */
+      min-height: 1lh; /* as high with a text alone as with signs */
       font-size: 20px;
     }
     small {

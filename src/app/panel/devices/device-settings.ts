@@ -13,7 +13,7 @@ const choices =
   (texts: Record<string, Wording>): (() => readonly Option[]) =>
   () =>
     Object.entries(texts);
-/** Labelled with what they are. */
+/** Choices that are labelled with their values. */
 const plain = (values: readonly (string | number)[], unit = ''): readonly Option[] => values.map(value => [`${value}`, () => `${value}${unit}`]);
 const level = choices({ 0: 'LOW', 1: 'NORMAL', 2: 'HIGH' });
 const isSet = (key: string) => (device: AjaxDevice) => !!device[key];
@@ -203,7 +203,7 @@ const BEEPS: readonly Setting[] = [
   },
 ];
 
-/** Of a detector that looks two ways. */
+/** For each side of a detector that looks two ways. */
 const side = (key: string): readonly Setting[] => [
   { key: `${key}.sensorEnabled`, kind: 'switch', label: 'ACTIVE' },
   { key: `${key}.antimasking`, kind: 'switch', label: 'ANTIMASKING' },
@@ -267,6 +267,6 @@ export function settingsOf(device: AjaxDevice, places: Places): Card<Setting>[] 
 /** The record with one setting changed. */
 export function withSetting(fresh: AjaxDevice, { key, write, also }: SavedSetting, wanted: unknown): AjaxDevice {
   const changed = { ...withValueAt(fresh, key, write ? write(wanted, valueAt(fresh, key)) : wanted), ...also?.(wanted) };
-  // They belong to a contact of a roller shutter, and it may have become another one.
+  // Only a roller shutter's contact has these settings, and it may have become another kind of contact.
   return 'extraContactType' in changed && changed['extraContactType'] !== 'ROLLER_SHUTTER' ? { ...changed, rollerShutterSettings: null } : changed;
 }

@@ -15,12 +15,12 @@ const loud =
   tp =>
     tp.transform(key).toUpperCase();
 
-// The editor stores the numbers as texts.
+// The settings page stores these numbers as texts.
 const level = oneOf({ 0: 'LOW', 1: 'NORMAL', 2: 'HIGH' });
 const connected: Row['form'] = (value, tp) => ({ ...onOrOff(value, tp), isWrong: value === false });
 const isNot0 = (key: string) => (device: AjaxDevice) => Number(device[key]) !== 0;
 
-/** "MotionProtectPlus": Motion Protect Plus. What has no such words is shown as it is. */
+/** "MotionProtectPlus" becomes "Motion Protect Plus". A type without such words stays as it is. */
 export const readableType = (deviceType: string): string => deviceType.match(/[A-Z][a-z]+|\d+/g)?.join(' ') ?? deviceType;
 
 /** What people look for first. */

@@ -19,10 +19,10 @@ export class DeviceViews {
   private readonly tp = inject(TranslatePipe);
   private readonly whileDisarmed = whileDisarmed();
 
-  /** The id of one that was tapped before its details had come. */
+  /** The id of a device that was tapped before its details had come: they are being read. */
   readonly awaited = signal<string | undefined>(undefined);
 
-  /** How it is, and its settings. Changes show in `devices` at once; one that was unpaired is gone from there. */
+  /** Opens a device and its settings. Changes show in `devices` at once; one that was unpaired is gone from there. */
   async show(device: AjaxDevice, devices: Load<AjaxDevice[]>, rooms: Shown<readonly AjaxRoom[]>): Promise<void> {
     if (device.isUnread) {
       if (this.awaited()) return;
@@ -39,7 +39,7 @@ export class DeviceViews {
     }
     const { AjaxDevicePage } = await import('./ajax-device.page.ts');
     if ((await this.modals.open(AjaxDevicePage, { device, devices, rooms }, LOOK)) !== 'DEVICE_DELETED') return;
-    const isOwn = valueOf(devices)?.some(({ id }) => id === device.id); // otherwise people know already who did it
+    const isOwn = valueOf(devices)?.some(({ id }) => id === device.id); // otherwise somebody else has removed it, and people have read that already
     devices.update(all => all.filter(({ id }) => id !== device.id));
     if (isOwn) this.logger.say('DEVICE_REMOVED', 2000);
     await devices.run();

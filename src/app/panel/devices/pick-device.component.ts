@@ -59,7 +59,7 @@ export class PickDeviceComponent {
   /** What a tap does. */
   readonly label = input.required<TextKey>();
   readonly picked = input<boolean>();
-  /** The id of the device that is on its way. */
+  /** The id of the device that is being taken in or out. */
   readonly work = input<string>();
   readonly pick = output();
 

@@ -3,7 +3,7 @@ import type { Wording } from '#core/texts/wording';
 import type { AjaxDevice, AjaxGroup, AjaxRoom } from '#panel/hub/hub-records';
 import { has } from './record-path.ts';
 
-/** What some choices are made of. */
+/** What people can choose from in some settings. */
 export interface Places {
   /** Undefined as long as nobody knows them. */
   readonly rooms: readonly AjaxRoom[] | undefined;
@@ -13,12 +13,12 @@ export interface Places {
 export type Option = readonly [value: string, text: Wording];
 
 interface Row {
-  /** Where it stands in the record, as a path. */
+  /** Its place in the device's record, as a path. */
   readonly key: string;
-  /** Tells those apart that stand in the same place. */
+  /** Tells settings apart that have the same `key`. */
   readonly id?: string;
   readonly label: Wording;
-  /** The field that the device must have for it, also with `null`; without a word the setting's own. */
+  /** Only a device with this field has the setting; `null` counts as having it. Missing: the field in `key`. */
   readonly needs?: string;
   readonly when?: (device: AjaxDevice, places: Places) => boolean;
 }
@@ -26,9 +26,9 @@ interface Row {
 interface Saved extends Row {
   /** What the control shows, where the record holds it in another form. */
   readonly read?: (stored: unknown) => unknown;
-  /** The other way, made from what the record holds by now. */
+  /** What is stored for the wanted value. `stored` is what the record holds by now. */
   readonly write?: (wanted: unknown, stored: unknown) => unknown;
-  /** Changes with it. */
+  /** Other fields that change with this one. */
   readonly also?: (wanted: unknown) => Partial<AjaxDevice>;
 }
 

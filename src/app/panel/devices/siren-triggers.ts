@@ -54,7 +54,7 @@ const OF_TYPES: Partial<Record<string, readonly Trigger[]>> = {
   Transmitter: ['EXTRA_CONTACT'],
 };
 
-/** Only this type can have one of its two detectors switched off. */
+/** A CombiProtect can have one of its two detectors switched off, by these fields. */
 const OF_COMBI: Partial<Record<Trigger, string>> = { MOTION: 'motionSensorAware', GLASS: 'glassBreakSensorAware' };
 
 export function triggersOf(device: AjaxDevice): Setting[] {

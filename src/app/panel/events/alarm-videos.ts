@@ -31,7 +31,7 @@ export class AlarmVideos {
     });
   }
 
-  /** What the alarm's own camera filmed. The videos are those of all cameras. */
+  /** Plays what the alarm's own camera filmed. `videos` has the clips of all cameras. */
   async openAlarm(alarm: TycoAlarm, videos: readonly TycoAlarmPreview[]): Promise<void> {
     const { evt_id, zone, datetime } = alarm;
     await this.show(async panel => {
@@ -48,7 +48,7 @@ export class AlarmVideos {
     });
   }
 
-  /** Until the player is closed. */
+  /** Opens the player, and resolves when it is closed. */
   private async show(look: (panel: Tyco) => Promise<InputsOf<VideoPlayPage> | undefined>): Promise<void> {
     const panel = await this.current.read();
     if (panel.type !== 'tyco') return;

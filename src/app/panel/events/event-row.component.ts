@@ -61,7 +61,7 @@ import type { EventPhoto, PanelEvent } from './panel-event.ts';
       color: var(--ion-color-medium);
       font-variant-numeric: tabular-nums;
     }
-    /* An ion-icon takes longer than the rest of the row. */
+    /* A masked <i>, because an ion-icon shows later than the rest of the row. */
     i {
       width: 1em;
       height: 1em;

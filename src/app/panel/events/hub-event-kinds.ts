@@ -1,6 +1,6 @@
 /**
- * Events of the hub's log whose English text decides their icon, by what it says. The codes lack their "M_". The texts aren't
- * loaded for this: a test reads them and tells when a line here has to change.
+ * The hub's events whose icon depends on what their English text says: for each kind its codes, without the "M_" that they begin with.
+ * The texts themselves aren't loaded for this: a test compares them with these lines.
  */
 export const HUB_EVENT_KINDS = {
   armed: '0A_21 0A_2A 0B_21 0B_2A 19_21 19_2A 22_01 22_2A 2E_21 2E_2A 43_21 43_2A',

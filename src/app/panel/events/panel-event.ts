@@ -5,7 +5,7 @@ export interface PanelEvent {
   icon: EventIcon;
   text: string;
   created: Date;
-  /** Only of what changes the arming state (PowerManage: alarms, too): who caused it, or empty. The first one belongs to the present state. */
+  /** Who caused it, or empty; only set for arming and disarming, and for alarms of PowerManage panels. The newest one made the present state. */
   actor?: string;
 
   /** Hub: the device or the user that caused it. */
@@ -15,7 +15,7 @@ export interface PanelEvent {
   /** Hub: an installer asks for access; see access-requests.service.ts. */
   isAccessRequest?: true;
 
-  /** PowerManage: cameras filmed it. With the two others it goes to the video player. */
+  /** PowerManage: cameras filmed it. The video player needs the next two, too. */
   video?: true;
   event?: number;
   zone?: number | string;
@@ -23,7 +23,7 @@ export interface PanelEvent {
 
 export interface EventIcon {
   name: IconName;
-  /** Of the theme. */
+  /** A colour of the theme. */
   color: 'danger' | 'warning' | 'warning2' | 'success' | 'secondary' | 'quaternary' | 'quinary' | 'dark';
 }
 

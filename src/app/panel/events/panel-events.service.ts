@@ -15,16 +15,16 @@ import { fromTyco, TycoEvents } from './tyco-events.ts';
 export interface EventLog {
   /** Newest first. */
   events: readonly PanelEvent[];
-  /** Why others are missing. */
+  /** Why some events are missing. */
   failure?: unknown;
-  /** Reads on: a longer log. This one stays as it is, so after a failure the same page can be asked for again. */
+  /** Reads the next page, and answers with a longer log. This one stays as it is, so after a failure the same page can be asked for again. */
   more?: () => Promise<EventLog>;
-  /** The same with what has happened since then. */
+  /** This log, with what has happened since it was read. */
   renew?: () => Promise<EventLog>;
 }
 
 const CROW_LOG = 70;
-/** Of a full page of a hub's log. */
+/** Events on a full page of a hub's log. */
 const HUB_PAGE = 20;
 
 /** The events of the open panel. Every call fails when they can't be read: an empty list always means that there are none. */
@@ -36,7 +36,7 @@ export class PanelEvents {
   private readonly tp = inject(TranslatePipe);
   private readonly translate = inject(TranslateService);
 
-  /** Of the open hub. */
+  /** The user's id at the open hub. Undefined for other panels. */
   private userId?: string;
 
   /**
@@ -56,7 +56,7 @@ export class PanelEvents {
     return (await this.hubPage(1)).map(events => events.map(event => fromHub(event, this.tp, false)));
   }
 
-  /** The log from its beginning. With the one that is shown it stays as long as people have made that. */
+  /** The log from its newest event on. The further pages that people have added to a `shown` log stay. */
   async log(shown?: EventLog): Promise<Gathered<EventLog>> {
     const panel = await this.current.read();
     if (panel.type !== 'ajax') return (await this.wholeList(panel, CROW_LOG)).map(events => ({ events }));
@@ -75,10 +75,10 @@ export class PanelEvents {
     return events.map(found => found.map(event => fromTyco(event, area)).reverse());
   }
 
-  /** A page, below those `before` it. */
+  /** Reads a page, and adds it below the events `before` it. */
   private async hubLog(page: number, before: readonly HubEvent[], earlier?: unknown): Promise<EventLog> {
     const { found, failure = earlier } = await this.hubPage(page);
-    // What has happened since the log's beginning was read moves older events back, into this page. It is shown when the log is read anew.
+    // New events push older ones down into this page, where they are skipped. The new ones show when the log is read anew.
     const [newest] = before;
     const known = new Set(before.map(keyOf));
     const added = found.filter(event => !known.has(keyOf(event)) && !(newest && timeOf(event) > timeOf(newest)));

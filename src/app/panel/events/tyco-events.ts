@@ -41,7 +41,7 @@ export const TycoEvents = listOf(
       zone: maybe(anyId),
       video: flag,
     })
-    .check(z.refine(({ type_id, description }) => !!type_id || !!description)), // it says what happened
+    .check(z.refine(({ type_id, description }) => !!type_id || !!description)), // without either nobody knows what happened
 );
 type TycoEvent = z.infer<typeof TycoEvents>['found'][number];
 

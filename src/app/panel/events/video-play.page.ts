@@ -59,9 +59,9 @@ export class VideoPlayPage {
   readonly event = input<PanelEvent>();
   readonly alarm = input<TycoAlarm>();
   readonly cam = input<{ zone_name?: string }>();
-  /** Of the event. */
+  /** The event's clips. */
   readonly videos = input<readonly TycoAlarmPreview[]>();
-  /** Of the clip: its path on the server. An event's clips are looked up here. */
+  /** The clip's path on the server. Missing for an event: its clips are asked for here. */
   readonly url = input<string>();
   readonly timestamp = input<Date | string>();
   readonly location = input<string>();

@@ -14,7 +14,7 @@ export function groupLabel(groupId: string | null | undefined, groups: readonly 
 export const allowedGroups = (permissions: GroupsPermissions): string[] =>
   (permissions ?? []).filter(({ groupPermissions }) => ARM_AND_DISARM.every(right => groupPermissions?.includes(right))).map(({ groupId }) => groupId);
 
-/** What people ticked and cleared between what was `shown` and what they chose. A group that was made later has no entry yet. */
+/** The permissions, with what people ticked and cleared since the form has `shown` them. A new group may have no entry yet. */
 export function allowGroups(permissions: GroupsPermissions, shown: readonly string[], chosen: readonly string[]): NonNullable<GroupsPermissions> {
   const known = permissions ?? [];
   const isTouched = (id: string) => shown.includes(id) !== chosen.includes(id);

@@ -4,13 +4,13 @@ import type { AjaxHub, AjaxHubUser, HubPermission } from './hub-records.ts';
 /** "MASTER": only for administrators. */
 export type HubRight = 'MASTER' | HubPermission;
 
-/** Only then its devices and settings may be changed. */
+/** The arming states in which a hub's devices and settings may be changed. */
 const CHANGEABLE = ['DISARMED', 'DISARMED_NIGHT_MODE_OFF'];
 export const isChangeable = ({ state }: AjaxHub): boolean => CHANGEABLE.includes(state);
 
 /** What the user may do at the open hub, by the latest readings. Unknown is "no". */
 export class HubRights {
-  /** The user's own record there. */
+  /** The user's own record at the hub. */
   readonly user = newest<AjaxHubUser>();
   readonly hub = newest<AjaxHub>();
 
@@ -23,13 +23,13 @@ export class HubRights {
     return right === 'MASTER' ? user?.hubBindingRole === 'MASTER' : !!user?.permissions?.includes(right);
   }
 
-  /** Surely, while `may` is also false as long as nobody knows. */
+  /** The user surely doesn't have this right. `may` is also false as long as nobody knows. */
   lacks(right: HubRight): boolean {
     return !!this.user.value() && !this.may(right);
   }
 }
 
-/** Answers may come in another order than they were asked for in: `turn` numbers the questions. */
+/** Keeps the answer to the newest question, in whatever order the answers come: `turn` numbers the questions. */
 function newest<T>() {
   const value = signal<T | undefined>(undefined);
   let latest = 0;

@@ -21,7 +21,7 @@ import type { AjaxHubUser } from './hub-records.ts';
 })
 export class HubUserComponent {
   readonly user = input.required<AjaxHubUser>();
-  /** Where it matters who they are, not only what they may do. */
+  /** Marks installers, too: where it matters who somebody is, not only what they may do. */
   readonly namesInstallers = input(false, { transform: booleanAttribute });
   protected readonly role = computed((): TextKey | undefined => {
     const role = this.user().hubBindingRole;

@@ -4,8 +4,8 @@ import { Gathered, load, type Load } from '#core/reading/load';
 import { OpenHub } from './open-hub.ts';
 
 /**
- * `load` for the open hub. Its cloud counts requests: what is old is marked, but not read by itself, unless nobody knows what became
- * of an order. A change that is on its way is waited for, because the answer wouldn't know it.
+ * `load` for the open hub. Its cloud limits requests: so what is old is only marked, and read anew by itself only when nobody knows
+ * what became of an order. A reading waits for changes that are on their way, because its answer wouldn't have them yet.
  */
 export function loadOfHub<T>(read: (show: (part: T) => void) => Promise<T | Gathered<T>>, afterNews?: AfterNews): Load<T> {
   const hub = inject(OpenHub);

@@ -17,8 +17,8 @@ interface Held {
 }
 
 /**
- * What devices have done by command, where the mirror may still tell the state before. After the hold a device's newer report
- * counts again.
+ * Shows what devices have done by command, while the backend's mirror may still tell the state before. Once that time is over, a newer
+ * report of the device counts again.
  */
 export class HeldStates {
   private readonly held = signal<ReadonlyMap<NodeId, Held>>(new Map());

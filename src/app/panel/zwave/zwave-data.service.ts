@@ -46,7 +46,7 @@ export class ZwaveDataService {
     });
   }
 
-  /** Whatever kind of event answers the request. */
+  /** The events of one request, of whatever kind. */
   getEventBySystemAndId(panelId: string, requestId: string): Live<ZwaveEventRecord> {
     return this.documents.live(folder(panelId, 'events'), { where: [['id', '==', requestId]] });
   }

@@ -6,18 +6,18 @@ import type { NodeId, ZwaveDeviceRecord, ZwaveGatewayRecord, ZwaveInterfaces, Zw
 /** A Z-Wave device as the app shows it. */
 export interface ZwaveDeviceEntry {
   device_id: NodeId;
-  /** Of its record in the mirror. */
+  /** The id of its record in the backend's mirror. */
   doc_id: string;
   /** Empty when nobody has named it. */
   name: string;
   /** What can be commanded; missing for sensors. */
   type?: ZwaveInterfaceType;
   icon: IconName;
-  /** By it the device is commanded. */
+  /** The id of the interface by which the device is commanded. */
   ifd?: string | undefined;
   /** Of a switch: on. Of a lock: unlocked. Missing when nobody knows. */
   state?: boolean | undefined;
-  /** Of its last report. "0": it sleeps, or doesn't answer. */
+  /** Time of its last report. "0": it sleeps, or doesn't answer. */
   utime?: string | undefined;
   /** Of a lock's door: "0" alarm, "1" closed and locked, "2" open, "3" closed and unlocked. */
   cond?: string | undefined;

@@ -14,7 +14,7 @@ export interface Taken {
   id?: string | undefined;
 }
 
-/** What a view orders at the gateway of the open panel. Also a page that is being left reaches that gateway, and no other. */
+/** Orders to the open panel's gateway. Also from a page that is being left they reach that gateway, and no other. */
 @Injectable()
 export class ZwaveOrders {
   private readonly auth = inject(AuthService);
@@ -32,7 +32,7 @@ export class ZwaveOrders {
     return taken(await this.sdk.controlNode({ idToken: await this.idToken(), body: { panelId, ifd, value } }, type));
   }
 
-  /** Until it is aborted, or somebody has pressed a device's button. */
+  /** The gateway waits until somebody presses a device's button, or it is aborted. */
   async addRemove(type: 'add' | 'remove'): Promise<Taken> {
     const gatewayId = await this.panelId();
     return taken(await this.sdk.addRemoveDevice({ idToken: await this.idToken(), body: { gatewayId, type } }));
@@ -48,7 +48,7 @@ export class ZwaveOrders {
     return taken(await this.sdk.removeFailedDevice({ idToken: await this.idToken(), body: { gatewayId, deviceId } }));
   }
 
-  /** It runs out within the hour. */
+  /** Asked for each time, because it runs out within the hour. */
   private async idToken(): Promise<string | null> {
     return (await this.auth.signedInIdToken()) ?? null;
   }

@@ -45,9 +45,9 @@ export class ZwaveTileComponent {
   readonly device = input.required<ZwaveDeviceEntry>({ alias: 'appZwaveTile' });
   /** Its command is under way. */
   readonly isBusy = input(false);
-  /** That of any device: none takes a tap. */
+  /** The command of any device is under way: no tile takes a tap. */
   readonly isWaiting = input(false);
-  /** Among other things of the home: says that it is a door, and of its small print only what needs care. */
+  /** For lists with other things of the home: a lock also says that it is a door, and small print shows only when something needs care. */
   readonly isShort = input(false, { transform: booleanAttribute });
   readonly toggled = output();
 
@@ -59,12 +59,12 @@ export class ZwaveTileComponent {
     if (type === 'SWITCH_BINARY') return this.text(state ? 'ON' : 'OFF');
     return type === 'DOOR_LOCK' ? this.lock() : '';
   });
-  /** Of a lock. It says what a tap will do, also while the lock doesn't respond. */
+  /** The state of a lock. By it people see what a tap will do, also while the lock doesn't respond. */
   private readonly lock = computed(() => {
     const { state, cond = '' } = this.device();
     if (cond === '0') return `${this.text('ALARM')}!`;
     const isLocked = state === false;
-    const condition = cond === '1' && !isLocked ? undefined : CONDITIONS[cond]; // the door's word alone locks nothing
+    const condition = cond === '1' && !isLocked ? undefined : CONDITIONS[cond]; // the door's own word doesn't prove that the lock is locked
     if (condition) return `${this.isShort() ? `${this.text('DOOR')} ` : ''}${this.text(condition)}`;
     return state === undefined ? '' : this.text(isLocked ? 'LOCKED' : 'UNLOCKED');
   });
