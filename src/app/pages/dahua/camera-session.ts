@@ -20,7 +20,7 @@ const PERMISSIONS = [
   'INTERNET',
 ];
 
-/** Lists the cameras of the open panel for their own page. */
+/** Lists the cameras of the open panel for the cameras' own page. */
 @Injectable()
 export class CameraSession {
   private readonly current = inject(CurrentPanel);

@@ -6,7 +6,7 @@ import { platformTime, type DateRange } from './date-range.ts';
 /** What the backend noted of a camera: a document of `DahuaEvents`. */
 export interface DahuaEventRecord {
   id: string;
-  /** Of the camera. */
+  /** The camera's `deviceId`. */
   did: string;
   cname: string;
   /** Unix seconds. */
@@ -17,7 +17,7 @@ export interface DahuaEventRecord {
 interface AlarmLook {
   text: TextKey;
   icon: IconName;
-  /** Class of a state. */
+  /** A class that colours the sign. */
   state?: 'is-armed' | 'is-disarmed';
 }
 
@@ -36,19 +36,19 @@ const LOOKS: Readonly<Record<string, AlarmLook>> = {
   10911: { text: 'DAHUA_EVENT_CLOSE', icon: 'warning' },
 };
 
-/** Nothing for a code that nobody knows here. */
+/** Undefined for a code that the app doesn't know. */
 export const lookOf = (type: string): AlarmLook | undefined => LOOKS[type];
 
 export type ChannelAlarm = Pick<DahuaAlarm, 'alarmId' | 'name' | 'localDate' | 'time' | 'type'>;
 
 /** What is known of a channel's day so far. */
 export interface DayOfChannel {
-  /** Of the platform, which gives the newest first, and not all at once. */
+  /** The platform's alarms. It gives the newest first, and not all at once. */
   alarms: readonly DahuaAlarm[];
   hasOlder: boolean;
-  /** Of the backend. */
+  /** The backend's events. */
   events: readonly DahuaEventRecord[];
-  /** Both were asked with success. */
+  /** Both sources have answered. */
   isComplete: boolean;
 }
 
@@ -56,7 +56,7 @@ const keyOf = ({ alarmId, localDate, type }: DahuaAlarm): string => [alarmId, lo
 /** The time of the oldest that has come. */
 export const oldestOf = (alarms: readonly DahuaAlarm[]): string | undefined => alarms.flatMap(({ localDate }) => localDate || []).sort()[0];
 
-/** With older ones, which begin with those that are known. */
+/** Adds older alarms. The platform's answer begins with some that are known already. */
 export function withOlder(day: DayOfChannel, older: readonly DahuaAlarm[]): DayOfChannel {
   const known = new Set(day.alarms.map(keyOf));
   const added = older.filter(alarm => !known.has(keyOf(alarm)));
@@ -64,8 +64,8 @@ export function withOlder(day: DayOfChannel, older: readonly DahuaAlarm[]): DayO
 }
 
 /**
- * What both sources know, the newest first. What happened in the same second is the same: then the platform's words count. Where
- * older alarms are still to come, older events wait for them.
+ * What both sources know, the newest first. An alarm and an event of the same second are the same: then the platform's words count.
+ * Events that are older than the alarms read so far wait until the older alarms are there.
  */
 export function alarmsOf({ startDate, endDate }: DateRange, { alarms, events, hasOlder }: DayOfChannel): ChannelAlarm[] {
   const [first, last] = [startDate, endDate].map(date => Math.floor(date.getTime() / 1000)) as [number, number];

@@ -79,8 +79,9 @@ export class DahuaDevicesPage {
     { wakesAfter: 0, retriesAfter: 3000, day: () => platformTimes(untilToday(1)) },
     error => void this.failed(error),
   );
-  /** Whoever opens the list, pulls it or tries again hears why the platform refuses. What the page reads by itself stays silent. */
+  /** People who open the list, pull it or try again hear why the platform refuses. What the page reads by itself fails silently. */
   protected readonly wanted = { ...this.cameras.list, run: () => this.readCameras() };
+  /** How many readings people wait for. */
   private awaited = 0;
   protected readonly known = computed(() => valueOf(this.cameras.list));
   protected readonly snapshots = load(async () => this.firebase.getDahuaSnapshotsForPanel((await this.current.read()).id));
@@ -127,14 +128,14 @@ export class DahuaDevicesPage {
     if (answer?.reload) await this.devicesChanged();
   }
 
-  /** Push messages follow the record of the cameras. */
+  /** Push messages go by the panel's record of its cameras: it must be written before this phone is registered anew. */
   private async devicesChanged(): Promise<void> {
     await this.cameras.reload();
     await this.devices.recorded;
     await this.fcm.register();
   }
 
-  /** Only the vendor's part of a phone's app can read a camera's label and find it in the network. */
+  /** Only the vendor's plugin can read a camera's label and find it in the network. */
   protected readonly canAdd = inject(CameraPhone).canPlay.asReadonly();
 
   protected async addDevice(): Promise<void> {

@@ -56,7 +56,7 @@ export class DahuaSettingsComponent implements OnInit {
 
   readonly deviceList = input.required<readonly DahuaDevice[]>();
 
-  /** Without what was stored nothing may be saved over it. */
+  /** Nothing is saved before the stored choice was read: it would be lost. */
   protected readonly entries = load<readonly ControlCameraEntry[]>(async () => withNewChannels(await this.choice.read(), this.deviceList()), {
     isEdited: () => true,
   });
@@ -72,7 +72,7 @@ export class DahuaSettingsComponent implements OnInit {
     return !!valueOf(this.entries);
   }
 
-  /** An entry has those of the day on which it was made. */
+  /** The present names: an entry only has those of the day on which it was made. */
   protected namesOf(entry: ControlCameraEntry): { camera: string; channel: string } {
     for (const camera of this.deviceList()) {
       const channel = camera.channels.find(channel => isOf(camera, channel)(entry));

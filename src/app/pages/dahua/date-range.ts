@@ -26,5 +26,5 @@ export const moved = ({ startDate, endDate }: DateRange, days: number): DateRang
 export const platformTime = (date: Date): string => shownTime(date, 'yyyy-MM-dd HH:mm:ss');
 export const platformTimes = ({ startDate, endDate }: DateRange): [begin: string, end: string] => [platformTime(startDate), platformTime(endDate)];
 
-/** There is nothing after it yet. */
+/** Whether the last day isn't over yet: then there is nothing to see after it. */
 export const reachesToday = ({ endDate }: DateRange, now: number): boolean => now < endDate.getTime();

@@ -68,7 +68,7 @@ export class DateSelectorComponent implements OnInit {
 
   /** People may also look at several days together. */
   readonly settingsEnabled = input(true);
-  /** At the start, too. */
+  /** Emits at the start, too, with today. */
   readonly dateSelect = output<DateRange>();
 
   protected readonly choices = [1, 2, 7, 14, 28];

@@ -66,9 +66,9 @@ export class DayAlarmsComponent implements OnInit {
   readonly range = input.required<DateRange>();
 
   protected readonly lookOf = lookOf;
-  /** Who has scrolled far doesn't want to be thrown back. */
+  /** Not renewed by itself once people have scrolled far: they would be thrown back to the top. */
   protected readonly day = load(() => this.read(), { renews: () => !this.hasScrolled });
-  /** Older ones couldn't be read. */
+  /** Older alarms couldn't be read. */
   protected readonly hasFailed = signal(false);
   private hasScrolled = false;
   private isReadingOlder = false;

@@ -34,7 +34,7 @@ export class DeviceAlarmsComponent {
   readonly device = input.required<DahuaDevice>();
   readonly channelId = input.required<string>();
 
-  /** The chosen one. */
+  /** Only the chosen day, in a list: see the template. */
   protected readonly days = signal<readonly DateRange[]>([]);
   protected readonly alarms = viewChild(DayAlarmsComponent);
 }

@@ -46,9 +46,9 @@ export class DeviceDetailsComponent implements OnInit {
   /** Missing for the camera itself. */
   readonly chosenChannel = input<ChannelView>();
 
-  /** Each as it is now. */
+  /** The camera as the latest reading tells it. */
   protected readonly view = latestOf(this.cameras, this.chosen);
-  /** For what the camera itself has to do. */
+  /** For what the camera itself has to do: it is woken for that when it sleeps. */
   private readonly setting = cameraSetting(computed(() => this.view().camera));
   protected readonly channel = computed(() => {
     const chosen = this.chosenChannel();
@@ -91,7 +91,7 @@ export class DeviceDetailsComponent implements OnInit {
   });
   protected readonly batteries = signal<readonly DahuaBatteryEntry[]>([]);
   protected readonly work = this.own.finishes(oneAtATime<'change'>());
-  /** A failed command may have been carried out all the same. */
+  /** A failed command may have been carried out all the same, so the list must be read anew. */
   private isDoubtful = false;
 
   ngOnInit(): void {
@@ -184,15 +184,15 @@ export class DeviceDetailsComponent implements OnInit {
     );
   }
 
-  /** As the platform has it now. */
+  /** The camera as the platform has it now. */
   private async find(): Promise<DahuaDevice | undefined> {
     const { found, failure } = await this.devices.getDevicesList();
     const camera = found.find(({ deviceId }) => deviceId === this.about().deviceId);
-    if (!camera && failure) throw failure; // it may be one of the others
+    if (!camera && failure) throw failure; // it may be among those that weren't listed
     return camera;
   }
 
-  /** What changes the list closes the details. */
+  /** Carries out what changes the list of cameras, and then closes the details. */
   private carryOut(order: () => Promise<unknown>, tell?: () => void): Promise<void> {
     return this.work.run('change', async () => {
       await this.overlays.presentLoading(undefined, true);

@@ -4,7 +4,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { Clipboard } from '#platform/phone/clipboard';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 
-/** Something to take along into the phone's own settings. */
+/** A text to copy into the phone's own settings. */
 @Component({
   selector: 'app-copy-field',
   template: `
@@ -20,7 +20,7 @@ import { TranslatePipe } from '#core/texts/translate.pipe';
       width: 100%;
       text-align: start;
     }
-    /* People compare it with what their phone lists. */
+    /* In one line, because people compare it with what their phone lists. */
     ion-input {
       font-size: min(var(--app-text-body), 5vw);
     }

@@ -25,11 +25,11 @@ import { CopyFieldComponent } from './copy-field.component.ts';
 import { NetworkJoining } from './network-joining.ts';
 import { speaks5Ghz } from './next-step.ts';
 import { Pairing } from './pairing.ts';
-import { PairingState, type Shown } from './pairing-state.ts';
+import { PairingState, type ShownCard } from './pairing-state.ts';
 import { PanelRecords } from './panel-records.ts';
 
 /** What each step is about: its title, a picture of the guide, and a sentence. */
-const CARDS: Readonly<Record<Shown, { title: TextKey; picture?: string; text?: TextKey }>> = {
+const CARDS: Readonly<Record<ShownCard, { title: TextKey; picture?: string; text?: TextKey }>> = {
   scan: { title: 'QR_CODE', picture: 'scan' },
   power: { title: 'DAHUA_DEVICE_POWER_ON_TIP', picture: 'power' },
   password: { title: 'DAHUA_DEVICE_PASSWORD', picture: 'password' },
@@ -121,18 +121,18 @@ export class DeviceAddComponent implements OnInit {
   });
   protected readonly has5Ghz = computed(() => !!this.state.info() && speaks5Ghz(this.state.info()!));
   protected readonly isTriedAgain = computed(() => this.state.wasTold() && ['wifi', 'hotspot'].includes(this.state.card()));
-  /** Of a panel that has a network of its own. */
+  /** The panel's own network, if it has one. */
   protected readonly panelWifi = signal<{ ssid: string; password: string } | undefined>(undefined);
   protected readonly work = oneAtATime<'scan'>();
 
-  /** The same words serve as the camera's password and as its safety code. */
+  /** One field for the camera's password and for its safety code. */
   protected readonly passwordForm = new FormGroup({ devicePasswordInput: requiredText(Validators.minLength(8)) });
   protected readonly wifiForm = wifiForm();
 
   constructor() {
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     effect(() => {
-      this.state.card(); // each is read from its top
+      this.state.card(); // each step is read from its top
       void host.querySelector('ion-content')?.scrollToTop?.();
     });
     effect(() => {

@@ -5,14 +5,14 @@ import type { FoundCamera } from '#panel/dahua/camera-records';
 import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import { cameraOrders } from '../camera-orders.ts';
 import { isAddedByCode, needsPassword, type Card } from './next-step.ts';
-import { PairingState, type Shown } from './pairing-state.ts';
+import { PairingState, type ShownCard } from './pairing-state.ts';
 
-/** Seconds. */
+/** Seconds that people wait at most for the camera's own network, and for a listening camera; and that a phone gets to join a network. */
 const [HOTSPOT, LISTENING, JOINING] = [90, 60, 15];
 
 /**
- * Brings a new camera into the home's wireless network: it hears from the phone which one, or is told in a network of its own. Each
- * way answers with what follows; undefined when the person has gone on to something else.
+ * Brings a new camera into the home's wireless network. The phone broadcasts which one, or tells it in the camera's own network, the
+ * "hotspot". Each way answers with what follows; undefined when the person has gone on to something else.
  */
 @Injectable()
 export class NetworkJoining {
@@ -21,7 +21,8 @@ export class NetworkJoining {
   private readonly order = cameraOrders();
   private readonly state = inject(PairingState);
 
-  private isToldThere = false;
+  /** The camera is told the home's network in its own one, not by a broadcast. */
+  private usesHotspot = false;
 
   constructor() {
     const { state } = this;
@@ -32,11 +33,11 @@ export class NetworkJoining {
     });
   }
 
-  /** "null" without a network; undefined when the phone doesn't tell. */
+  /** The name of the phone's network; "null" without one, undefined when the phone doesn't tell. */
   async phoneWifi(): Promise<string | undefined> {
     const { hotspot, label } = this.state;
     const name = (await this.state.quietly(() => this.cameras.askPhone(sdk => sdk.checkWifi()))) || undefined;
-    // Who begins anew in there may get no guide, which would tell the name.
+    // People may begin anew inside the camera's own network, where no guide can be read that would tell its name.
     if (!hotspot() && name?.endsWith(`-${label()!.serial}`)) hotspot.set(name);
     return name;
   }
@@ -47,7 +48,7 @@ export class NetworkJoining {
     return !!name && name === this.state.hotspot();
   }
 
-  /** Null: the phone doesn't see it. When it can't tell, what it saw before counts. */
+  /** The camera, if the phone sees it in its network; else null. When the phone can't tell, what it saw before counts. */
   async find(): Promise<FoundCamera | null> {
     const { state } = this;
     const { serial } = state.label()!;
@@ -64,9 +65,9 @@ export class NetworkJoining {
     const { state } = this;
     const isCurrent = state.beginWork();
     const { serial, safetyCode } = state.label()!;
-    const { isToldThere } = this;
+    const { usesHotspot } = this;
     try {
-      if (isToldThere) {
+      if (usesHotspot) {
         const code = state.codeOf(state.info()!) || typedCode;
         await this.order(sdk => sdk.connectDeviceToWifi(ssid, password, serial, code, !!safetyCode));
       } else await this.order(sdk => sdk.startSmartConfig(serial, ssid, password));
@@ -77,10 +78,10 @@ export class NetworkJoining {
     }
     if (!isCurrent()) return undefined;
     state.wasTold.set(true);
-    return isToldThere ? 'cloud' : this.untilHeard();
+    return usesHotspot ? 'cloud' : this.untilHeard();
   }
 
-  /** "Cancel" only shortens it: the camera may be there already. */
+  /** Waits until the camera has joined. "Cancel" only shortens the wait: the camera may be there already. */
   private async untilHeard(): Promise<'again' | 'failed' | undefined> {
     const isCurrent = await this.untilFound('listening', LISTENING);
     if (!isCurrent()) return undefined;
@@ -91,7 +92,7 @@ export class NetworkJoining {
   }
 
   /** The wait ends when the camera turns up. */
-  private async untilFound(card: Shown, seconds: number): Promise<() => boolean> {
+  private async untilFound(card: ShownCard, seconds: number): Promise<() => boolean> {
     const { state } = this;
     const isCurrent = state.show(card, seconds);
     const wait = state.wait()!;
@@ -110,15 +111,15 @@ export class NetworkJoining {
     return isCurrent;
   }
 
-  /** From now on the phone speaks to the camera by the home's network. */
+  /** From now on the phone broadcasts the home's network, and no longer tells it in the camera's own one. */
   leaveHotspot(): void {
-    this.isToldThere = false;
+    this.usesHotspot = false;
   }
 
   async byHotspot(typedCode: string): Promise<Card | undefined> {
     const { state } = this;
     if (!state.hotspot()) return 'failed';
-    this.isToldThere = true;
+    this.usesHotspot = true;
     let isCurrent = state.beginWork();
     const isThere = (await this.isInHotspot()) && !!(await this.find());
     if (!isCurrent()) return undefined;
@@ -131,7 +132,8 @@ export class NetworkJoining {
     const wifi = found && state.wasTold() && (await this.phoneWifi());
     if (!isCurrent()) return undefined;
     if (!found) return 'failed';
-    // It was told the home's network before, and took minutes to get there. Otherwise a phone that doesn't name its network may be in the camera's.
+    // The phone sees the camera, and isn't in the camera's own network: so the camera has joined the home's, which it was told before.
+    // A phone that doesn't name its network may still be in the camera's.
     if (wifi && wifi !== 'null' && wifi !== state.hotspot()) return 'cloud';
     const info = state.info()!;
     const code = state.codeOf(info);

@@ -16,7 +16,7 @@ export interface Known {
   code: string;
   /** The name of the phone's network, or "null". Missing: not asked yet. */
   phoneWifi?: string;
-  /** Whether the phone sees it in its network; null: it doesn't. Missing: not asked yet. */
+  /** The camera as the phone sees it in its network; null: it doesn't. Missing: not asked yet. */
   found?: FoundCamera | null;
   /** The name of the camera's own network. */
   hotspot?: string;
@@ -27,7 +27,7 @@ export interface Known {
 export type Card = 'password' | 'first-password' | 'no-wifi' | 'wifi' | 'hotspot' | 'cloud' | 'not-supported' | 'failed';
 type Next = { ask: 'phoneWifi' | 'found' } | { show: Card } | { bind: string } | { bound: 'me' | 'other' };
 
-/** What came of it, and by which way: the log tells that to who helps people. */
+/** What comes next, and the steps to that decision: the log shows them to those who help people. */
 export interface Decision {
   next: Next;
   steps: string[];
@@ -104,7 +104,7 @@ export interface Instruction {
   content: string;
 }
 
-/** Which picture belongs to which text. With `content` the text is a heading, and what it is about stands elsewhere. */
+/** Which picture belongs to which text. With `content` the text is a heading, and `content` names the text below it. */
 const STEPS: Readonly<Record<string, { picture: string; content?: string }>> = {
   SoftAPModeGuidingStepOneIntroduction: { picture: 'SoftAPModeGuidingStepOneImage' },
   SoftAPModeGuidingStepTwoIntroduction: { picture: 'SoftAPModeGuidingStepTwoImage' },

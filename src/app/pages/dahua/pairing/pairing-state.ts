@@ -5,7 +5,7 @@ import type { DeviceBeforeBind, FoundCamera } from '#panel/dahua/camera-records'
 import { needsPassword, takesPassword, type Card, type Instruction, type Label } from './next-step.ts';
 import { Wait } from './wait.ts';
 
-export type Shown = Card | 'scan' | 'power' | 'networks' | 'listening' | 'in-hotspot';
+export type ShownCard = Card | 'scan' | 'power' | 'networks' | 'listening' | 'in-hotspot';
 
 export function withoutSecrets({ sc: _, devicePwd: __, regCode: ___, ...shown }: DeviceBeforeBind): object {
   return shown;
@@ -16,7 +16,7 @@ export function withoutSecrets({ sc: _, devicePwd: __, regCode: ___, ...shown }:
 export class PairingState {
   private readonly logger = inject(LoggerService);
 
-  readonly card = signal<Shown>('scan');
+  readonly card = signal<ShownCard>('scan');
   readonly isBusy = signal(false);
   readonly label = signal<Label | undefined>(undefined);
   readonly info = signal<DeviceBeforeBind | undefined>(undefined);
@@ -26,12 +26,12 @@ export class PairingState {
   /** The phone didn't get into that network by itself. */
   readonly joinsByHand = signal(false);
   readonly networks = signal<readonly string[]>([]);
-  /** The home's, which the camera is to join. */
+  /** The name of the home's network, which the camera is to join. */
   readonly wifi = signal('');
-  /** It was told a network. Whoever has to do that again may have mistyped the password. */
+  /** The camera was told a network. Who has to do that again may have mistyped its password. */
   readonly wasTold = signal(false);
   readonly wait = signal<Wait | undefined>(undefined);
-  /** In the phone's network; null: it isn't there. */
+  /** The camera as the phone sees it in its network; null: it doesn't. */
   readonly found = signal<FoundCamera | null | undefined>(undefined);
   /** Why it may have failed. */
   readonly hints = computed(() => {
@@ -46,7 +46,7 @@ export class PairingState {
     return hints.flatMap(([text, holds]) => (holds ? text : []));
   });
 
-  /** For the log, which tells it to who helps people. */
+  /** What was decided so far: the log shows it to those who help people. */
   steps: string[] = [];
   private current = 0;
 
@@ -57,14 +57,14 @@ export class PairingState {
     });
   }
 
-  /** Ends what ran before. The answer tells whether this step still counts. */
+  /** Begins a step, and ends what ran before. Returns a function that tells whether the step still counts. */
   begin(): () => boolean {
     this.current++;
     this.wait()?.end('replaced');
     return this.present();
   }
 
-  /** Whether the step that runs now still counts. */
+  /** The same function for the step that runs now. */
   present(): () => boolean {
     const mine = this.current;
     return () => mine === this.current;
@@ -78,7 +78,7 @@ export class PairingState {
   }
 
   /** As `begin`, for a step that the person sees, with the seconds that it may take. */
-  show(card: Shown, seconds?: number): () => boolean {
+  show(card: ShownCard, seconds?: number): () => boolean {
     const isCurrent = this.begin();
     this.isBusy.set(false);
     this.card.set(card);
@@ -86,7 +86,7 @@ export class PairingState {
     return isCurrent;
   }
 
-  /** What runs along; its failure stops nothing. */
+  /** For work whose failure stops nothing. */
   async quietly<Answer>(work: () => Promise<Answer>): Promise<Answer | undefined> {
     try {
       return await work();
@@ -96,7 +96,7 @@ export class PairingState {
     }
   }
 
-  /** What opens the camera, as far as it stands on its label. */
+  /** The camera's safety code, from its label or else from the platform. Empty when neither has it. */
   codeOf({ sc }: DeviceBeforeBind): string {
     return this.label()!.safetyCode || String(sc ?? '');
   }

@@ -12,7 +12,7 @@ export class PanelRecords {
   private readonly invitations = inject(InvitationService);
   private readonly logger = inject(LoggerService);
 
-  /** Which panels list it. */
+  /** The panels that list the camera. */
   panelsOf(camera: string): Promise<string[]> {
     return this.firebase.getPanelsOfCamera(camera);
   }

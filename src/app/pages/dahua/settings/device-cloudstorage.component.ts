@@ -131,7 +131,7 @@ export class DeviceCloudstorageComponent implements OnInit {
   protected readonly STRATEGIES = STRATEGIES;
   protected readonly newStorageId = signal<StrategyId | undefined>(undefined);
   protected readonly work = oneAtATime<'open'>();
-  /** What is shown: whatever is bought lasts longer. */
+  /** When the shown storage ends. Whatever is bought lasts longer: by that a purchase is recognised. */
   private endsAt: string | null | undefined;
 
   protected readonly storage = this.setting.read(async (sdk, deviceId) => {

@@ -29,7 +29,7 @@ interface Room {
 }
 interface Card {
   status: string;
-  /** Missing while nothing can be stored on it, and when it can't tell. */
+  /** Missing while nothing can be stored on the card, and when the camera can't tell. */
   room?: Room;
 }
 const isThere = ({ status }: Card) => status === 'normal' || status === 'abnormal';
@@ -91,7 +91,7 @@ export class DeviceLocalstorageComponent implements OnInit {
       this.setting.log('DAHUA_DEVICE_STORAGE_STATUS', { usage: this.usage({ used, total }) });
       return total > 0 && used >= 0 ? { status, room: { used, total } } : { status };
     } catch (error) {
-      return new Gathered({ status }, error); // formatting is what helps a broken card
+      return new Gathered({ status }, error); // a broken card must show all the same: formatting may help it
     }
   }, false);
   protected readonly work = oneAtATime<'format'>();

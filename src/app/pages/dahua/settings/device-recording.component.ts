@@ -23,7 +23,7 @@ import type { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';
 import { cameraSetting } from './camera-setting.ts';
 import { RefreshButtonComponent } from './refresh-button.component.ts';
 
-/** As the platform calls them. */
+/** The platform's names. */
 const DAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'] as const;
 const WEEK = DAYS.map(value => ({ value, text: value.slice(0, 3).toUpperCase() as TextKey }));
 
@@ -85,9 +85,10 @@ export class DeviceRecordingComponent implements OnInit {
     this.setting.log('DAHUA_DEVICE_GET_LOCAL_RECORD', { recording: rules.found });
     this.recordingRules.set(rules.found.map(toRule));
     this.hasChanges.set(false);
-    return rules.map(found => ({ rules: found })); // not the bare list: an empty one would give way to the note that it is old, with what was added to it
+    // In an object: an empty list that is old would be hidden behind a note, and with it the rules that people have just added.
+    return rules.map(found => ({ rules: found }));
   });
-  /** Whoever reads it anew loses what isn't saved. */
+  /** Asks before the plan is read anew: what isn't saved would be lost. */
   protected readonly shown: Shown<unknown> = {
     ...this.plan,
     run: async () => {

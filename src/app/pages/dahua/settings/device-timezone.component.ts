@@ -93,7 +93,7 @@ export class DeviceTimezoneComponent implements OnInit {
   protected readonly form = new FormGroup({
     areaIndex: new FormControl<number | null>(null),
     hasSummerTime: new FormControl(false, { nonNullable: true }),
-    // Texts of month, day and time: as a date of some year, an hour that is skipped there would move.
+    // Texts of month, day and time: a `Date` would move an hour that is skipped when summer time begins.
     start: new FormControl(START, { nonNullable: true }),
     end: new FormControl(END, { nonNullable: true }),
   });
@@ -140,7 +140,7 @@ export class DeviceTimezoneComponent implements OnInit {
       },
     );
     this.setting.log('DAHUA_DEVICE_SET_TIMEZONE', { deviceTimeZone: zone, deviceDST: hasSummerTime });
-    if (isSame(this.form.getRawValue(), typed)) this.form.markAsPristine(); // a camera takes its time
+    if (isSame(this.form.getRawValue(), typed)) this.form.markAsPristine(); // people may have changed it while the camera took its time
     this.setting.saved();
   };
 }

@@ -125,7 +125,7 @@ export class DeviceUpdateComponent implements OnInit {
   protected readonly work = oneAtATime<'update'>();
   private next?: ReturnType<typeof setTimeout>;
   private chain = 0;
-  /** It is what the camera runs, once nothing newer is there. */
+  /** The newer version that was offered last. Once there is nothing newer, the camera runs it. */
   private offered = '';
 
   ngOnInit(): void {
@@ -172,7 +172,7 @@ export class DeviceUpdateComponent implements OnInit {
       if (now) this.firmware.update(() => now);
       else await this.firmware.run();
     } catch (error) {
-      // It is out of reach while it starts anew.
+      // The camera can't be reached while it restarts.
       void this.logger.handleError(error);
       this.askLater(chain);
     }

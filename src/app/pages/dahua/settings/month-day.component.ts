@@ -4,7 +4,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 
 const two = (number: number) => String(number).padStart(2, '0');
-/** In a leap year, since it comes each year. */
+/** The last day of the month in a leap year, because the date counts for all years. */
 const lastDayOf = (month: string): number => new Date(Date.UTC(2000, Number(month), 0)).getUTCDate();
 
 /** A day that comes each year, in a text like "03-28 02:00:00". The time after it stays as it is. */

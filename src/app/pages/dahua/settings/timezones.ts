@@ -1,4 +1,4 @@
-/** The platform's number of each zone, and its name there. The place in the list is the zone's area. */
+/** The platform's number of each zone, and its name there. The index in this list is the zone's `areaIndex`. */
 const ZONES: readonly (readonly [timeZone: number, city: string])[] = [
   [32, 'international date line West'],
   [31, '-11 UTC'],

@@ -45,7 +45,7 @@ export class WifiSignalComponent {
 
   readonly network = input.required<Pick<CameraWifi, 'intensity' | 'auth'>>();
   protected readonly BARS = BARS;
-  /** Of three; the platform counts them from 2 on. */
+  /** Bars, of three. The platform's `intensity` is 2 for the first. */
   protected readonly strength = computed(() => {
     const { intensity } = this.network();
     return intensity === undefined ? undefined : Math.min(3, Math.max(0, Math.floor(intensity) - 1));
