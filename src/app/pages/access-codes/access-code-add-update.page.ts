@@ -11,7 +11,7 @@ import { ValidationPatterns } from '#ui/fields/validation-patterns';
 import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import { isTaken, type AccessCodes } from './access-codes.service.ts';
 
-/** A new access code. It answers true when there is one. */
+/** Makes a new access code. Answers true when there is one. */
 @Component({
   selector: 'app-access-code-add-update',
   template: `

@@ -1,6 +1,6 @@
 import type { Routes } from '@angular/router';
 
-/** Modals that the page opens: their addresses lead to it. */
+/** Windows that the page opens. Their own addresses lead to the page. */
 const MODALS = ['access-code-settings', 'access-code-add-update'];
 
 export const accessCodesRoutes: Routes = [

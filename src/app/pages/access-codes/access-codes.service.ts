@@ -47,7 +47,7 @@ export class AccessCodes {
     this.forget(id);
   }
 
-  /** Asks the hub. */
+  /** Whether the hub still lists the code. */
   async isThere(id: string): Promise<boolean> {
     return this.hub.has(tail`accessCodes`, id);
   }
@@ -56,13 +56,13 @@ export class AccessCodes {
     this.codes.update(codes => codes.filter(code => code.id !== id));
   }
 
-  /** For one form. It answers false when the hub has no number left. */
+  /** A function for one form, which adds its code. It answers false when the hub has no number left. */
   adding() {
     let numbers: number[] = [];
     return makeOnce({
       list: async () => {
         const { found, failure } = await this.read();
-        if (failure) throw failure; // its number may be any
+        if (failure) throw failure; // a code that couldn't be read may have any number
         numbers = found.map(({ index }) => index);
         return found;
       },
@@ -74,7 +74,7 @@ export class AccessCodes {
       isFrom: (code, tried) => code.name === tried.name,
       bring: async ({ id }, { name, password }, tried) => {
         await this.hub.change(accessCodeRecord(id), code => ({ ...code, name }));
-        // It can't be read back.
+        // A code can't be read back, so it is set again when people have typed another one since.
         if (tried.some(one => one.password !== password)) await this.hub.order('updateAccessCodePassword', { accessCodeId: id, newPassword: password });
       },
     });

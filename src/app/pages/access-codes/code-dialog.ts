@@ -17,7 +17,7 @@ interface Typed {
 
 type CarryOut = (order: () => Promise<unknown>) => Promise<unknown>;
 
-/** Sets the code that somebody types at a keypad, or the one for when somebody is forced to. */
+/** Sets an access code, or its duress code: the one to type when somebody is forced to. */
 @Injectable()
 export class CodeDialog {
   private readonly hub = inject(OpenHub);
@@ -26,7 +26,7 @@ export class CodeDialog {
   private readonly tp = inject(TranslatePipe);
   private readonly work = oneAtATime<'save'>();
 
-  /** A code can't be read back: so the dialog stays until the hub took it. What is ordered goes through `carryOut`. */
+  /** The dialog stays until the hub has taken the code, because it can't be read back. `carryOut` wraps the order. */
   async presentCodeAlert(accessCodeId: string, isDuress: boolean, carryOut: CarryOut = order => order()): Promise<void> {
     const text = (access: TextKey, duress: TextKey) => this.tp.transform(isDuress ? duress : access);
     await this.overlays.presentInputs(
@@ -50,7 +50,7 @@ export class CodeDialog {
 
   private send(accessCodeId: string, isDuress: boolean, newPassword: string): Promise<unknown> {
     const remove = () => this.hub.order('deleteAccessCodeDuressPassword', { accessCodeId }).then(() => true);
-    if (!newPassword) return carryOutOnce()(remove, remove); // nobody tells whether there is one, but it can be deleted again
+    if (!newPassword) return carryOutOnce()(remove, remove); // nobody can read whether there is a code, but it can be deleted again
     return this.hub.order(isDuress ? 'updateAccessCodeDuressPassword' : 'updateAccessCodePassword', { accessCodeId, newPassword });
   }
 

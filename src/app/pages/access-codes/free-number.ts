@@ -1,6 +1,6 @@
 const [FIRST, LAST] = [301, 399];
 
-/** The next number for a code; freed ones only when the last is taken. Undefined: none is left. */
+/** The number after the highest one; freed numbers only when 399 is taken. Undefined: none is left. */
 export function freeNumber(taken: readonly number[]): number | undefined {
   const next = Math.max(FIRST - 1, ...taken) + 1;
   if (next <= LAST) return next;

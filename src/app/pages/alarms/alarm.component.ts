@@ -28,7 +28,7 @@ export class AlarmComponent implements OnChanges {
 
   protected readonly filmed = load(
     () => this.service.filmed(this.alarm()),
-    { renews: () => false }, // the list of alarms brings it along
+    { renews: () => false }, // it is read with the list of alarms, see ngOnChanges
   );
   protected readonly work = oneAtATime<'play'>();
   protected readonly noImage = NO_IMAGE;
@@ -38,7 +38,7 @@ export class AlarmComponent implements OnChanges {
     return [placeOf(this.alarm(), this.tp), datetime ? shownTime(tycoTime(datetime), 'yyyy MM dd · HH:mm:ss') : ''];
   });
 
-  /** Also when the alarms were read anew: the server may have got the clip meanwhile. */
+  /** Runs also when the alarms were read anew: the server may have got the clip meanwhile. */
   ngOnChanges(): void {
     void this.filmed.run();
   }

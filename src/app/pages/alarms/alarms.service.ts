@@ -7,7 +7,7 @@ import { TycoAlarmPreviews, TycoAlarms, type TycoAlarm, type TycoAlarmPreview } 
 import { sureOfNone } from '#panel/lost-panel';
 
 export interface Filmed {
-  /** By all cameras. */
+  /** The clips of all cameras. */
   videos: readonly TycoAlarmPreview[];
   /** Address of what the alarm's own camera saw. */
   picture: string;

@@ -66,7 +66,7 @@ export class EventsPage implements ViewWillEnter {
 
   protected readonly reload = () => this.reading.run();
 
-  /** A log that was read anew meanwhile stays. */
+  /** Adds the next page, unless the log was read anew meanwhile. */
   protected async showMore(): Promise<void> {
     const log = this.log();
     await this.readingMore.run('more', async () => {

@@ -71,7 +71,7 @@ export class GroupDevicesComponent implements OnInit {
   }
 }
 
-/** A plain contact has no roller shutter: its cloud refuses settings of one. */
+/** The hub's cloud refuses a plain contact whose record has settings of a roller shutter. */
 const inGroup = (device: AjaxDevice, groupId: string): AjaxDevice => ({
   ...device,
   groupId,

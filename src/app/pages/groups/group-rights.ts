@@ -1,11 +1,11 @@
 import { ARM_AND_DISARM } from '#panel/hub/hub-groups';
 import type { AjaxHubUser } from '#panel/hub/hub-records';
 
-/** Some people have an entry for a group that allows nothing. */
+/** Whether a user may arm and disarm a group. An entry for the group may also allow nothing. */
 export const mayOperate = ({ groupsPermissions }: AjaxHubUser, group: string): boolean =>
   !!groupsPermissions?.some(({ groupId, groupPermissions }) => groupId === group && groupPermissions?.length);
 
-/** Only the entry of this group changes. */
+/** The user with or without that right. Other groups' entries stay as they are. */
 export function withGroupRight(user: AjaxHubUser, groupId: string, isGiven: boolean): AjaxHubUser {
   if (mayOperate(user, groupId) === isGiven) return user;
   const isIt = (entry: { groupId: string }) => entry.groupId === groupId;

@@ -22,10 +22,10 @@ import { OpenHub } from '#panel/hub/open-hub';
 import { whileDisarmed } from '#panel/hub/while-disarmed';
 import { GroupSettingsPage } from './group-settings.page.ts';
 
-/** Milliseconds until a hub has followed. */
+/** Milliseconds until a hub has carried out an order. */
 const SETTLES_IN = 2000;
 
-/** What of a home is armed together, and whether its parts are armed one by one. */
+/** The groups of devices that are armed together, and whether they are armed one by one ("group mode"). */
 @Component({
   selector: 'app-groups',
   templateUrl: './groups.page.html',
@@ -57,7 +57,7 @@ export class GroupsPage implements ViewWillEnter {
     const hub = valueOf(this.hubReading);
     return hub && hub.groupsEnabled === true;
   });
-  /** Who may add one finds a button for it in a hub whose group mode is on. */
+  /** There are no groups, and the page explains them. Not for administrators whose hub is in group mode: they get only the button to add one. */
   protected readonly isUnused = computed(() => valueOf(this.groups)?.length === 0 && (this.isOn() === false || !this.rights.isMaster()));
   protected readonly hasDevicesOutside = computed(() => valueOf(this.devices)?.some(({ groupId }) => groupId === null));
   protected readonly canActivate = computed(() => this.isOn() === false && !!valueOf(this.groups)?.length && this.hasDevicesOutside() === false);
@@ -68,13 +68,13 @@ export class GroupsPage implements ViewWillEnter {
 
   protected readonly reload = () => Promise.all([this.hubReading.run(), this.groups.run(), this.devices.run()]);
 
-  /** Undefined as long as nobody knows. */
+  /** Names of the devices in a group. Undefined as long as nobody knows them. */
   protected namesIn({ id }: AjaxGroup): string | undefined {
     const inside = valueOf(this.devices)?.filter(({ groupId }) => groupId === id);
     return inside?.map(({ deviceName }) => deviceName).join(', ');
   }
 
-  /** Its name and photo. Without a group: makes a new one. */
+  /** Changes the name and photo of a group. Without a group: makes a new one. */
   protected async presentAddGroupModal(group?: AjaxGroup): Promise<void> {
     await this.open(async () => {
       const { RoomAddPage } = await import('#pages/rooms/room-add.page');
@@ -82,12 +82,12 @@ export class GroupsPage implements ViewWillEnter {
     });
   }
 
-  /** Its devices, and who may arm it. */
+  /** Shows the devices of a group, and who may arm it. */
   protected async presentSelectDeviceModal(group: AjaxGroup): Promise<void> {
     await this.open(() => this.modals.open(GroupSettingsPage, { group }, { cssClass: 'fullSizeModal' }));
   }
 
-  /** Shows what the hub reports then, also when the answer was lost. */
+  /** Switches group mode, and shows what the hub reports afterwards, also when the answer was lost. */
   protected async groupMode(mode: 'ON' | 'OFF'): Promise<void> {
     await this.whileDisarmed(() => this.work.run('mode', () => this.switchMode(mode)));
   }

@@ -49,7 +49,7 @@ import { EditAccessControlPage } from './edit-access-control.page.ts';
   imports: [DevicePictureComponent, IonButton, IonCard, IonIcon, LoadedDirective, ModalFrameComponent, TranslatePipe],
 })
 export class AccessControlPage {
-  /** It was removed: with the card at hand, or without. */
+  /** Answers when the card was removed: "SUCCESS" with it at a keypad, "DEVICE_DELETED" without. */
   readonly own = ownModal<'SUCCESS' | 'DEVICE_DELETED'>();
   private readonly modals = inject(Modals);
   protected readonly rights = inject(OpenHub).rights;

@@ -12,7 +12,7 @@ import { CardStepComponent, isCard } from './card-step.component.ts';
 /** Milliseconds that people have to read that it worked. */
 export const READING = 2000;
 
-/** Leads somebody at a keypad through adding a card or tag. One that is full can be reset: then it isn't added yet. */
+/** Leads somebody at a keypad through adding a card or tag. A card that is full can be reset first; after that it has to be added anew. */
 @Component({
   selector: 'app-add-ac',
   template: `

@@ -58,7 +58,7 @@ export class CardStepComponent {
   /** "CARD" or "TAG" */
   readonly cardType = input.required<string>();
   readonly color = input<string | null>('WHITE');
-  /** What was done when it is done. */
+  /** What to say when the operation is done. */
   readonly done = input.required<TextKey & ('ADDED_SUCC' | 'REMOVED_SUCC' | 'RESETED_SUCC')>();
 
   protected readonly time = TIME;

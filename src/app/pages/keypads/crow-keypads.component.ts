@@ -22,7 +22,7 @@ const CrowKeypads = listOf(
   z.object({
     id: anyNumber,
     name: word,
-    /** Of its picture. */
+    /** Also names its picture. */
     type: word,
     /** It is ready. */
     active: flag,

@@ -47,14 +47,14 @@ export class HubKeypadsComponent implements OnInit {
 
   /** Only this type reads cards. */
   private readonly readsCards = computed(() => !!valueOf(this.keypads)?.some(({ deviceType }) => deviceType.toLowerCase() === 'keypadplus'));
-  /** Where there are cards, there is one, also when the keypads couldn't be read. */
+  /** Such a keypad must be there when there are cards, also when the keypads couldn't be read. */
   protected readonly nfcKeypadAvailable = computed(() => this.readsCards() || (hasFailed(this.keypads.state()) && !!valueOf(this.service.cards)?.length));
 
   protected readonly pictureOf = ({ deviceType, color }: AjaxDevice) => hubPicture(deviceType, color);
   protected readonly cardPictureOf = ({ cardType, color }: AjaxAccessControlEntity) => cardPicture(cardType, color);
 
   constructor() {
-    // Also when the first such keypad is added later. A hub without one refuses to list any cards.
+    // Reads the cards as soon as a keypad reads cards, also one that is added later. A hub without one refuses to list any.
     effect(() => {
       if (this.readsCards()) untracked(() => void this.service.cards.run());
     });

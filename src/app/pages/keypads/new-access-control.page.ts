@@ -65,7 +65,7 @@ export class NewAccessControlPage {
     if (this.operation.isOver) return;
     const adding = this.operation.result;
     await this.modals.open(AddAcPage, { operation: this.operation, cardType, color: card.color }, { cssClass: 'mini-modal' });
-    // Also when somebody closed it on reading that. A card that was reset meanwhile isn't added yet.
+    // Also when somebody has closed the window after reading that it is done. A card that was only reset isn't added yet.
     const isAdded = this.operation.result === adding && this.operation.step() === 'done';
     await this.operation.end();
     if (isAdded) await this.own.close('SUCCESS');

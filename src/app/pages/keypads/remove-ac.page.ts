@@ -14,7 +14,7 @@ import type { CardOperation } from './card-operation.ts';
 import { CardStepComponent, isCard } from './card-step.component.ts';
 import type { Cards } from './cards.service.ts';
 
-/** Leads somebody at a keypad through removing a card or tag. Who has lost it removes it without. */
+/** Leads somebody at a keypad through removing a card or tag. A lost one can be removed without it. */
 @Component({
   selector: 'app-remove-ac',
   template: `

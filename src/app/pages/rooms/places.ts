@@ -9,7 +9,7 @@ export interface Place {
   name: string;
 }
 
-/** What people set. Rooms have only a name. */
+/** What people can set for a room or group. Rooms have only a name. */
 export interface PlaceFields {
   name: string;
   bulkArmInvolved: boolean;
@@ -20,7 +20,7 @@ export interface PlaceFields {
 export interface PlaceKind {
   readonly texts: Readonly<Record<'add' | 'edit' | 'name' | 'info' | 'delete', TextKey>>;
   list(hub: OpenHub): Promise<Place[]>;
-  /** Nothing when the cloud doesn't tell what it made. */
+  /** Undefined when the cloud doesn't tell what it has made. */
   create(hub: OpenHub, name: string): Promise<Place | undefined>;
   change(hub: OpenHub, id: string, changes: Partial<PlaceFields>): Promise<unknown>;
   delete(hub: OpenHub, id: string): Promise<unknown>;

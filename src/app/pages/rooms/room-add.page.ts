@@ -55,7 +55,7 @@ export class RoomAddPage implements OnInit {
     bulkArmInvolved: new FormControl(false, { nonNullable: true }),
     bulkDisarmInvolved: new FormControl(false, { nonNullable: true }),
   });
-  /** What the cloud has already, and how it was shown. A new one gets here with the first step that worked. */
+  /** The room or group that the cloud has already, and what the form showed of it. A new one gets here once it was made. */
   private place?: Place;
   private shown: PlaceFields = this.form.getRawValue();
 

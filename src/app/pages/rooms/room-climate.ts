@@ -3,13 +3,13 @@ import type { AjaxDevice } from '#panel/hub/hub-records';
 export interface RoomClimate {
   /** °C, with one decimal. */
   average?: number;
-  /** Not all of its devices are read yet. */
+  /** Not all devices in the room are read yet. */
   isUnread: boolean;
-  /** One of its devices guards also while the home is disarmed. */
+  /** A device in the room guards also while the home is disarmed. */
   isAlwaysActive: boolean;
 }
 
-/** What the devices tell of their rooms, by the rooms' ids. Sockets measure themselves. */
+/** What the devices tell of their rooms, by the rooms' ids. Sockets don't count: they measure their own heat. */
 export function climatesOf(devices: readonly AjaxDevice[]): Map<string, RoomClimate> {
   const ids = new Set(devices.flatMap(({ roomId }) => roomId ?? []));
   return new Map(

@@ -44,7 +44,7 @@ export class RoomsPage implements ViewWillEnter {
 
   protected readonly reload = () => Promise.all([this.rooms.run(), this.devices.run(), this.hubReading.run()]);
 
-  /** Without a room: makes a new one. */
+  /** Changes a room. Without one: makes a new one. */
   protected async presentAddRoomModal(room?: AjaxRoom): Promise<void> {
     if (await this.whileDisarmed(() => this.modals.open(RoomAddPage, { roomOrGroup: room }, { cssClass: 'mini-modal' }))) await this.reload();
   }

@@ -1,4 +1,4 @@
-/** Bytes; a smaller file goes up as it is. */
+/** Bytes. A smaller file is sent as it is. */
 const LIMIT = 1_000_000;
 /** Pixels of the longer side. */
 const SIDE = 499;

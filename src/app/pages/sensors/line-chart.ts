@@ -14,12 +14,12 @@ export interface Series {
 }
 
 export interface Look {
-  /** Of the line. */
+  /** The line's colour. */
   color: string;
   text: string;
   grid: string;
   font: string;
-  /** Of the texts, in pixels. */
+  /** Size of the texts, in pixels. */
   size: number;
   valueText: (value: number) => string;
   timeText: (time: Date) => string;
@@ -28,7 +28,7 @@ export interface Look {
 /** Eight texts below the chart are enough, also where there is room for more. */
 const MOST_MARKS = 8;
 
-/** One line that is drawn anew in its place. */
+/** A chart with one line. Each `show` draws it anew in the same canvas. */
 export class LineChart {
   private readonly canvas: HTMLCanvasElement;
   private chart?: Chart<'line', { x: number; y: number }[]>;
@@ -76,7 +76,7 @@ export class LineChart {
         },
         y: {
           beginAtZero: false,
-          // Without values these are the library's own.
+          // Without values the library's own limits hold.
           ...(values.length && { suggestedMin: least ?? Math.min(...values) - 1, suggestedMax: Math.max(...values) + 1 }),
           grid: { color: look.grid },
           border: { display: false },

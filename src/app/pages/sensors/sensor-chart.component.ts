@@ -16,10 +16,10 @@ import { Sensors } from './sensors.service.ts';
 const WEEKDAYS: readonly TextKey[] = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'];
 const TIMES: Record<Exclude<TimeUnit, 'week'>, string> = { hour: 'HH:mm', day: 'HH:00', month: 'MM/dd' };
 
-/** As other small texts: it grows with the size that the user has set. */
+/** The size of small texts, in `rem`: it grows with the text size that the user has set. */
 const SMALL = 0.875;
 
-/** The chart of one kind. It reads while it is the one that is shown. */
+/** The chart of one kind of sensor. It reads only while it is the one on the screen. */
 @Component({
   selector: 'app-sensor-chart',
   templateUrl: './sensor-chart.component.html',
@@ -39,7 +39,7 @@ export class SensorChartComponent {
   readonly interval = input.required<ChartInterval>();
   readonly isShown = input.required<boolean>();
 
-  /** A newer choice drops what was asked for before. */
+  /** A newer choice ends a reading for an older one. */
   protected readonly reading = resource({
     params: () => {
       const sensor = this.sensor();
@@ -64,7 +64,7 @@ export class SensorChartComponent {
   });
 
   protected readonly hasFailed = computed(() => this.reading.status() === 'error');
-  /** Never the line of another sensor; that of another span only until the new one is there. */
+  /** Never shows another sensor's line. The line of another span of time stays only until the new one is there. */
   protected readonly drawn = computed(() => {
     const latest = this.latest();
     const isCurrent = latest?.interval === this.interval();
@@ -73,7 +73,7 @@ export class SensorChartComponent {
   protected readonly isWaiting = computed(() => this.reading.isLoading() && !this.drawn()?.isCurrent);
   protected readonly isEmpty = computed(() => this.drawn()?.points.length === 0);
 
-  /** For those who can't see the line. */
+  /** What screen readers say of the line. */
   protected readonly summary = computed(() => {
     const values = this.drawn()?.points.map(({ value }) => value);
     const title = [this.tp.transform(this.kind().name), this.sensor()?.name].filter(Boolean).join(', ');

@@ -57,7 +57,7 @@ export class SensorsPage implements ViewWillEnter {
 
   // What the user has chosen. It outlasts a reading, also one that doesn't bring it.
   private readonly currentSensorType = signal<SensorKind['label'] | undefined>(undefined);
-  /** Among the sensors of each kind. */
+  /** The index among the sensors of each kind. */
   protected readonly selectedSensorIndex = signal(0);
   private readonly currentInterval = signal<string | undefined>(undefined);
 
@@ -72,7 +72,7 @@ export class SensorsPage implements ViewWillEnter {
   private readonly picking = oneAtATime<'sensor'>();
 
   constructor() {
-    // A phone was turned.
+    // When a phone is turned, its charts are read anew.
     fromEvent(window, 'resize')
       .pipe(debounceTime(100), takeUntilDestroyed())
       .subscribe(() => void this.reload());

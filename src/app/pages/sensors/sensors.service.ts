@@ -47,7 +47,7 @@ export class Sensors {
     });
   }
 
-  /** The oldest first. Undefined when the panel has no record of the sensor. */
+  /** The values, oldest first. Undefined when the panel has no record of the sensor. */
   async series(panel: OpenPanel, { valueOf }: SensorKind, { id, interface_id }: Sensor, { label }: ChartInterval): Promise<Point[] | undefined> {
     if (panel.type === 'crow') {
       const reply = await this.sdk.getMeasurementsByDevice({ ...panel.crow, output_id: id, interface_id, type: 'zone', body: { duration: label } });

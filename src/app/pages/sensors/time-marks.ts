@@ -2,7 +2,7 @@ import type { TimeUnit } from './chart-intervals.ts';
 
 /** A text below a chart. */
 export interface TimeMark {
-  /** Among the points, counted from 0; mostly between two of them. */
+  /** Place on the axis, on which the points are numbered from 0; mostly between two points. */
   position: number;
   time: Date;
 }
@@ -15,7 +15,7 @@ export function timeMarks(times: readonly Date[], unit: TimeUnit, room: number):
   if (times.length < 2) return times.map(time => ({ position: 0, time }));
   const all = STEPS[unit].map(step => [...every(step, unit, times[0]!, times.at(-1)!)]);
   const marks = (all.find(({ length }) => length <= room) ?? all.at(-1)!).map(time => ({ position: positionOf(time, times), time }));
-  // Where nothing was measured for a while, they would stand on each other.
+  // Where nothing was measured for a while, the marks would overlap.
   const least = (0.75 * (times.length - 1)) / (room + 1);
   return marks.filter(({ position }, index) => !index || position - marks[index - 1]!.position >= least);
 }

@@ -33,7 +33,7 @@ export class TroublesPage implements ViewWillEnter {
   private readonly ofPanel = this.read('panel');
   private readonly all = together(this.ofPanel, this.read('outputs'), this.read('zones'), this.read('keypads'));
   private readonly connection = load(() => this.service.isLost(), { onError: this.onError });
-  /** That there are none is sure only of a panel that is connected. */
+  /** "No troubles" is sure only when the panel is connected: else its cloud tells what it knew before. */
   protected readonly troubles: Shown<readonly Trouble[]> = {
     isReading: this.all.isReading,
     state: computed((): LoadState<readonly Trouble[]> => {
@@ -62,7 +62,7 @@ export class TroublesPage implements ViewWillEnter {
 
   protected readonly reload = () => this.troubles.run();
 
-  /** Shows what the panel reports then: a trouble that lasts comes back. */
+  /** Deletes the troubles, and shows what the panel reports afterwards: one that lasts comes back. */
   protected async deleteTroubles(): Promise<void> {
     await this.work.run('reset', async () => {
       try {

@@ -6,12 +6,12 @@ import type { TranslatePipe } from '#core/texts/translate.pipe';
 export const CrowZone = z.object({
   id: anyNumber,
   name: word,
-  /** Of the device: it also names its picture. */
+  /** The type of the device, which also names its picture. */
   type: z.catch(anyNumber, 0),
   /** Open, wet or not ready; missing: nobody knows. */
   state: flag,
   bypass: flag,
-  /** Ids; missing when it belongs to none. */
+  /** Ids of its areas; missing when it belongs to none. */
   areas: some(anyNumber),
   tamper_alarm: flag,
   battery_low: flag,

@@ -61,7 +61,7 @@ export class CrowZonesComponent implements OnInit {
     return async (isOn: boolean): Promise<void> => {
       await this.actions.run(this.panel(), () => this.service.bypass(this.panel(), zone, isOn));
       this.change(zone, now => ({ ...now, bypass: isOn }));
-      // The panel has the last word.
+      // The zone is read anew, because the panel has the last word on how it is.
       const fresh = await this.service.one(this.panel(), zone).catch(error => void this.fail(error));
       if (fresh) this.change(zone, () => fresh);
     };

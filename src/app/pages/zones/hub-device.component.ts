@@ -37,7 +37,7 @@ export class HubDeviceComponent {
   readonly chosen = output();
   readonly changed = output<AjaxDevice>();
   readonly removed = output();
-  /** It couldn't be removed. Why may show in the list. */
+  /** The device couldn't be removed. The list, read anew, may show why. */
   readonly kept = output();
   readonly switched = output();
 
@@ -49,7 +49,7 @@ export class HubDeviceComponent {
   private readonly isNew = computed(() => this.device().state === 'WAIT_REGISTRATION');
   protected readonly isAway = computed(() => this.isNew() || this.device().online === false);
   /** It was paired, but never answered its hub. */
-  protected readonly isLost = computed(() => this.isNew() && this.isOffline());
+  protected readonly neverAnswered = computed(() => this.isNew() && this.isOffline());
   protected readonly socket = computed(() => {
     const { deviceType, bypassState, isUnread } = this.device();
     if (deviceType !== 'Socket' || isUnread) return undefined;

@@ -30,7 +30,7 @@ export class HubRoomsComponent implements OnInit {
   protected readonly rights = this.openHub.rights;
   protected readonly tp = inject(TranslatePipe);
 
-  /** Only this one is shown. */
+  /** When given, only this room is shown. */
   readonly room = input<AjaxRoom>();
   /** What was tapped. */
   readonly chosen = output<'hub' | 'room' | 'device'>();
@@ -45,7 +45,7 @@ export class HubRoomsComponent implements OnInit {
 
   protected readonly hub = computed(() => valueOf(this.hubReading));
   protected readonly areTogether = onceAnswered(() => [this.devices, this.hubReading]);
-  /** By now it may be armed. */
+  /** False: the hub's state is old, and it may be armed by now. */
   protected readonly isHubKnown = computed(() => !hasFailed(this.hubReading.state()) && !isLostHub(this.hub()));
 
   protected readonly pictureOf = hubPicture;
@@ -69,7 +69,7 @@ export class HubRoomsComponent implements OnInit {
     return [...(boxes ?? []), ...(elsewhere.length ? [{ id: '', name: '', devices: elsewhere, isEmpty: false }] : [])];
   }
 
-  /** Rooms stand by their names, what belongs to none below them. */
+  /** The device's place on the page: rooms come sorted by name, then what belongs to none. */
   private rankOf({ roomId }: ListedDevice): number {
     const rooms = valueOf(this.rooms) ?? [];
     const place = rooms.findIndex(({ id }) => id === roomId);
@@ -103,7 +103,7 @@ interface Box {
   id: string;
   name: string;
   devices: AjaxDevice[];
-  /** Surely: also no keypad belongs to it. */
+  /** Surely no device belongs to the room, not even a keypad, which isn't shown here. */
   isEmpty: boolean;
 }
 

@@ -7,7 +7,7 @@ const UNREADABLE = { type: 'UNKNOWN' };
 
 export const TycoDevice = z.object({
   id: anyId,
-  /** Within its class. */
+  /** Its number among the devices of its class. */
   device_number: anyNumber,
   name: text,
   /** Its class, like "ZONE" or "WL_SIREN". */
@@ -17,7 +17,7 @@ export const TycoDevice = z.object({
   zone_type: text,
   /** Missing when it belongs to none. */
   partitions: some(anyText),
-  /** What nobody can read is a warning, too. */
+  /** A warning that can't be understood must show all the same. */
   warnings: z.catch(z.nullish(z.array(z.catch(z.object({ type: z.catch(anyText, 'UNKNOWN'), severity: text }), UNREADABLE))), [UNREADABLE]),
   renamable: flag,
   supervision_alarm: flag,
@@ -40,7 +40,7 @@ const MODEMS = { GSM: 'GSM_MODEM', AOTA: 'OTA_MODEM' } as const;
 
 const classOf = ({ device_type }: TycoDevice, tp: TranslatePipe) => (device_type === 'WL_SIREN' ? tp.transform('DEVICE_SIREN') : tp.word(device_type));
 
-/** What the devices of a class are headed by. */
+/** The heading above the devices of a class. */
 export const captionOf = (device: TycoDevice, tp: TranslatePipe): string => (device.device_type === 'ZONE' ? tp.transform('DEVICE') : classOf(device, tp));
 
 export function titleOf({ name, device_type, subtype }: TycoDevice, tp: TranslatePipe): string {
@@ -48,7 +48,7 @@ export function titleOf({ name, device_type, subtype }: TycoDevice, tp: Translat
   return name || (modem ? tp.transform(modem) : subtype === 'S_SMOKE_AND_HEAT' ? 'Apollo smoke and heat detector' : tp.word(subtype));
 }
 
-/** Its number, and what and where it is. */
+/** The device's number, what it is, and where. */
 export function detailsOf(device: TycoDevice, tp: TranslatePipe): string {
   const { device_number, zone_type, traits } = device;
   const owner = traits?.owner?.id;

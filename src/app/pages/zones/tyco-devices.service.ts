@@ -15,7 +15,7 @@ const Devices = listOf(TycoDevice);
 const PanelInfo = z.object({ model: text, bypass_mode: text });
 
 interface About {
-  /** The panel's own. */
+  /** The model of the panel itself. */
   model: string;
   canBypass: boolean;
 }
@@ -36,7 +36,7 @@ export class TycoDevices {
     return { model: model ?? '', canBypass: isManual(bypass_mode) };
   }
 
-  /** Whether the open panel lets its users bypass single devices, as the control page has learnt. Undefined when it was left too soon. */
+  /** Whether users may bypass single devices, as the control page has learnt. Undefined when people left that page too soon. */
   async canBypass(): Promise<boolean | undefined> {
     const info = await this.store.get('tycoPanelInfo');
     return info ? isManual(info['bypass_mode']) : undefined;

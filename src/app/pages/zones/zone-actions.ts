@@ -17,7 +17,7 @@ export class ZoneActions {
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(Modals);
 
-  /** For a switch, which finds out what became of a lost answer, and tells a failure. */
+  /** Runs the command of a switch. The switch itself finds out what became of a lost answer, and tells a failure. */
   async run(panel: OpenPanel, command: () => Promise<void>): Promise<void> {
     try {
       await command();
@@ -27,7 +27,7 @@ export class ZoneActions {
     }
   }
 
-  /** Whether it was changed. */
+  /** Lets people change a name. True when they did. */
   async rename({ supervision_alarm, battery }: Heard, form: Omit<Renamed, 'hasLostContact' | 'done'>): Promise<boolean> {
     const { RenamePage } = await import('#panel/rename.page');
     const rename: Renamed['rename'] = (...typed) => this.current.ask(() => form.rename(...typed));

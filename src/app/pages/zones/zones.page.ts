@@ -31,7 +31,7 @@ export class ZonesPage implements ViewWillEnter {
   private readonly navigation = inject(Navigation);
 
   readonly selectedRoom = input<AjaxRoom>();
-  /** A device was switched: what the page below shows is old. */
+  /** Called when a device was switched: the page below this window is old then. */
   readonly switched = input<() => void>();
 
   protected readonly panel = signal<OpenPanel | undefined>(undefined);

@@ -1,6 +1,6 @@
 import type { Routes } from '@angular/router';
 
-/** Modals that the page opens. Without what it gives them they are nothing: their addresses lead to the page. */
+/** Windows that the page opens. Their own addresses lead to the page, because without it they have nothing to show. */
 const MODALS = ['zone-edit', 'ajax-device', 'ajax-edit-device', 'ajax-add-device'];
 
 export const zonesRoutes: Routes = [
