@@ -86,7 +86,7 @@ export class Outputs {
     return sockets.map(devices => devices.map(fromHub));
   }
 
-  /** Done when the panel took the command. A PowerManage panel carries it out later. */
+  /** Resolves when the panel has taken the command. A PowerManage panel carries it out later. */
   switch({ id, isLock }: Output, isOn: boolean): Promise<void> {
     return this.current.ask(async panel => {
       if (panel.type === 'ajax') return switchSocket(this.hub, String(id), isOn);

@@ -18,7 +18,7 @@ import { DevicePictureComponent } from '#ui/pictures/device-picture.component';
 /** Something of the open panel that gets another name: the panel itself, a zone, an output, a keypad, a device. */
 export interface Renamed {
   heading: TextKey;
-  /** Of the field. */
+  /** The label of the field for the name. */
   label: TextKey;
   name: string;
   /** Address of its picture. */
@@ -36,7 +36,7 @@ export interface Renamed {
   done: TextKey;
   /** Tells that it failed. */
   failed?: TextKey;
-  /** The panel doesn't hear it any more. */
+  /** The panel doesn't hear the device any more. */
   hasLostContact?: boolean;
 }
 

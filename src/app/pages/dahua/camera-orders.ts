@@ -4,8 +4,8 @@ import { DahuaDevicesService } from '#panel/dahua/dahua-devices.service';
 import type { DahuaSDKService } from '#panel/dahua/dahua-sdk.service';
 
 /**
- * For what people order of a camera: `await this.order(sdk => sdk.restartDevice(deviceId))`. When the platform refuses, its reason
- * is told. Who gets the failure passes it to `logger.tell`.
+ * For what people order of a camera: `await this.order(sdk => sdk.restartDevice(deviceId))`. When the platform refuses, people read
+ * its reason. Whoever catches the failure passes it to `logger.tell`.
  */
 export function cameraOrders() {
   const devices = inject(DahuaDevicesService);
@@ -20,7 +20,7 @@ export function cameraOrders() {
   };
 }
 
-/** Only the platform gives a reason, not a lost connection. */
+/** Shows the platform's reason. A lost connection has none, and stays untold here. */
 export async function tellRefusal(logger: LoggerService, error: unknown): Promise<void> {
   if (!(error as { code?: unknown } | undefined)?.code) return;
   await logger.handleError(error, true);

@@ -36,7 +36,7 @@ export class CameraSession {
     return cameras;
   }
 
-  /** A refusal stops nothing: the cameras can be seen all the same. */
+  /** Asks for the phone's permissions. Without them the cameras can be seen all the same. */
   async permissions(): Promise<void> {
     for (const name of PERMISSIONS) {
       try {

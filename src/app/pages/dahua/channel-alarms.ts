@@ -21,7 +21,7 @@ interface AlarmLook {
   state?: 'is-armed' | 'is-disarmed';
 }
 
-/** By the platform's codes. */
+/** How alarms look, by the platform's codes. */
 const LOOKS: Readonly<Record<string, AlarmLook>> = {
   1: { text: 'DAHUA_EVENT_VIDEO_MOTION', icon: 'walk' },
   11: { text: 'DAHUA_EVENT_ONLINE', icon: 'ellipse', state: 'is-disarmed' },
@@ -53,7 +53,7 @@ export interface DayOfChannel {
 }
 
 const keyOf = ({ alarmId, localDate, type }: DahuaAlarm): string => [alarmId, localDate, type].join(' ');
-/** The time of the oldest that has come. */
+/** The time of the oldest alarm that has come. */
 export const oldestOf = (alarms: readonly DahuaAlarm[]): string | undefined => alarms.flatMap(({ localDate }) => localDate || []).sort()[0];
 
 /** Adds older alarms. The platform's answer begins with some that are known already. */

@@ -78,7 +78,7 @@ export class DayAlarmsComponent implements OnInit {
     void this.reload();
   }
 
-  /** One source is enough to show something. */
+  /** Reads both sources. One of them is enough to show something. */
   private async read(): Promise<Gathered<DayOfChannel>> {
     this.hasScrolled = false;
     this.hasFailed.set(false);
@@ -98,7 +98,7 @@ export class DayAlarmsComponent implements OnInit {
     return (await this.devices.ask(sdk => sdk.getAlarmMessage(this.device().deviceId, this.channelId(), begin, end, null, null))).alarms;
   }
 
-  /** The platform gives some at a time: the next ones end with the oldest that is shown. */
+  /** The platform gives some alarms at a time: so it is asked for those up to the oldest that is shown. */
   protected async readOlder(): Promise<void> {
     const before = valueOf(this.day);
     if (!before?.hasOlder || this.isReadingOlder || this.day.isReading()) return;

@@ -119,7 +119,7 @@ export class DeviceNotificationComponent implements OnInit {
     return (await this.firebase.getFCMtokenByEmail(await this.email()))[0];
   }
 
-  /** What was ticked since `before` isn't saved yet, and stays. */
+  /** Shows the stored ticks, and keeps those that people have made since `before` and not saved yet. */
   private show(ticks: Ticks, before: Ticks): void {
     const changes = this.pushForm.dirty ? changesIn<Ticks>(before, this.pushForm.getRawValue()) : {};
     this.stored = ticks;
@@ -134,7 +134,7 @@ export class DeviceNotificationComponent implements OnInit {
     return Object.fromEntries(CAMERA_PUSH_GROUPS.map(group => [group, !!groups?.includes(group)]));
   }
 
-  /** Only what was ticked or cleared here: another phone may have changed the rest. */
+  /** Saves only what was ticked or cleared here: another phone may have changed the rest. */
   protected readonly changePushs = async (): Promise<void> => {
     const ticked: Ticks = this.pushForm.getRawValue();
     const changes = changesIn(this.stored, ticked);

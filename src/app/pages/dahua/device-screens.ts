@@ -13,7 +13,7 @@ interface Screen {
 export type DeviceScreen = Screen &
   (
     | { of: 'channel'; open(modals: Modals, inputs: { device: DahuaDevice; channelId: string }): Promise<unknown> }
-    /** "camera": not for a single channel of several. */
+    /** "camera" screens aren't for a single channel of several. */
     | { of: 'camera' | 'any'; open(modals: Modals, inputs: { device: DahuaDevice }): Promise<unknown> }
   );
 

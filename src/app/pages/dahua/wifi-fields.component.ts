@@ -28,7 +28,7 @@ export const wifiForm = () => new FormGroup({ ssid: requiredText(), password: ne
     />
   `,
   styles: `
-    /* Two fields of the form around them. */
+    /* Both fields stand directly in the form around them. */
     :host {
       display: contents;
     }

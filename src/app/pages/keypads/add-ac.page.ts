@@ -9,7 +9,7 @@ import { OpenHub } from '#panel/hub/open-hub';
 import type { CardOperation } from './card-operation.ts';
 import { CardStepComponent, isCard } from './card-step.component.ts';
 
-/** Milliseconds that people have to read that it worked. */
+/** Milliseconds for which people can read that it worked, before the window closes. */
 export const READING = 2000;
 
 /** Leads somebody at a keypad through adding a card or tag. A card that is full can be reset first; after that it has to be added anew. */

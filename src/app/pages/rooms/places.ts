@@ -16,7 +16,7 @@ export interface PlaceFields {
   bulkDisarmInvolved: boolean;
 }
 
-/** How rooms and groups differ. */
+/** What differs between rooms and groups: their texts and their requests. */
 export interface PlaceKind {
   readonly texts: Readonly<Record<'add' | 'edit' | 'name' | 'info' | 'delete', TextKey>>;
   list(hub: OpenHub): Promise<Place[]>;

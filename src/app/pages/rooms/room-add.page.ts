@@ -59,7 +59,7 @@ export class RoomAddPage implements OnInit {
   private place?: Place;
   private shown: PlaceFields = this.form.getRawValue();
 
-  /** Undefined as long as the picture is left as it was. */
+  /** The picture that was chosen, or "none" for a removed one. Undefined as long as it is left as it was. */
   private readonly chosen = signal<{ image: Blob; address: string } | 'none' | undefined>(undefined);
   private readonly ownPicture = computed(() => this.roomOrGroup()?.imageUrls?.big);
   protected readonly hasOwnPicture = computed(() => !this.chosen() && !!this.ownPicture());

@@ -9,7 +9,7 @@ Chart.register(Filler, LineController, LineElement, LinearScale, PointElement, T
 export interface Series {
   points: readonly Point[];
   unit: TimeUnit;
-  /** Values never lie below it. */
+  /** The lowest value that there can be. */
   least?: number | undefined;
 }
 

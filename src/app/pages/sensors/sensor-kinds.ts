@@ -18,7 +18,7 @@ interface Quantity {
   unit: string;
   interface_id: number;
   valueOf: (measurement: CrowMeasurement) => number | null | undefined;
-  /** No value lies below it. */
+  /** The lowest value that there can be. */
   least?: number;
   /** Added to the name of an air-quality sensor that also measures this. */
   besides?: string;

@@ -32,7 +32,7 @@ export class HubDeviceComponent {
   private readonly tp = inject(TranslatePipe);
 
   readonly device = input.required<AjaxDevice>();
-  /** It was tapped, and its details are on their way. */
+  /** The device was tapped, and its details are on their way. */
   readonly isAwaited = input(false);
   readonly chosen = output();
   readonly changed = output<AjaxDevice>();
@@ -48,7 +48,7 @@ export class HubDeviceComponent {
   private readonly isOffline = computed(() => this.device().online !== undefined && this.device().online !== true);
   private readonly isNew = computed(() => this.device().state === 'WAIT_REGISTRATION');
   protected readonly isAway = computed(() => this.isNew() || this.device().online === false);
-  /** It was paired, but never answered its hub. */
+  /** The device was paired, but never answered its hub. */
   protected readonly neverAnswered = computed(() => this.isNew() && this.isOffline());
   protected readonly socket = computed(() => {
     const { deviceType, bypassState, isUnread } = this.device();

@@ -6,7 +6,7 @@ import type { DahuaDevicesService } from './dahua-devices.service.ts';
 
 /** How often a picture is loaded before the camera itself is asked for one. */
 const TRIES = 5;
-/** Milliseconds. The platform tells the address of a picture before the camera has stored it there. */
+/** Milliseconds until a camera has stored a new picture at the address that the platform tells before. */
 const UNTIL_STORED = 5000;
 
 /** The view that shows the pictures. */
@@ -17,7 +17,7 @@ interface Views {
   untilNext(): () => boolean;
 }
 
-/** Single pictures of cameras, from the asking until they are seen. */
+/** Takes single pictures with cameras, and looks after them until they are seen. */
 export class CameraPictures {
   private readonly devices: DahuaDevicesService;
   private readonly logger: LoggerService;

@@ -70,7 +70,7 @@ export const DahuaDevice = z.pipe(
 export type DahuaDevice = z.infer<typeof DahuaDevice>;
 
 export const isOnline = ({ status }: { status: string }): boolean => status === 'online';
-/** Live pictures can be had. */
+/** Whether the channel can show live pictures. */
 export const isAwake = (camera: DahuaDevice, channel: DahuaChannel): boolean => isOnline(camera) && isOnline(channel);
 
 /** The camera for the phone's plugin: as the platform gave it, but with its latest status. */
@@ -84,9 +84,9 @@ export const channelNameOf = (camera: DahuaDevice, { channelId, channelName }: D
 export const DevicePage = z.pipe(
   z.transform((page: unknown) => ({ ...(page as object), listed: (page as { deviceList?: unknown[] } | undefined)?.deviceList?.length ?? 0 })),
   z.looseObject({
-    /** Of all pages. */
+    /** The number of cameras on all pages. */
     count: maybe(anyNumber),
-    /** On this one, also those that can't be understood. */
+    /** The number of cameras on this page, also of those that can't be understood. */
     listed: z.custom<number>(),
     deviceList: listOf(DahuaDevice),
   }),
@@ -153,7 +153,7 @@ export const QrInformation = z.looseObject({
   mode: text,
   /** Safety code. */
   sc: text,
-  /** Tells how it gets into the network. */
+  /** Network code: tells how the camera gets into a network. */
   nc: text,
 });
 export type QrInformation = z.infer<typeof QrInformation>;
@@ -198,7 +198,7 @@ export type PairingGuide = z.infer<typeof PairingGuide>;
 
 /** A camera that was found in the phone's network. */
 export const FoundCamera = z.looseObject({
-  /** Its lowest bit: it must be initialised first; the next one: it can be. */
+  /** Bits. The lowest: the camera needs its first password; the next one: the app can give it. */
   byInitStatus: z.catch(anyNumber, 0),
 });
 export type FoundCamera = z.infer<typeof FoundCamera>;

@@ -15,7 +15,7 @@ export interface ChannelView {
   readonly channel: DahuaChannel;
   /** The picture's address. Undefined: it is on its way; null: there is none. */
   readonly picture: string | null | undefined;
-  /** Something has happened there today. */
+  /** The camera has noticed something today. */
   readonly hasAlarms: boolean;
 }
 

@@ -28,7 +28,7 @@ export class LiveViewPage {
 
   /** The channel's name. */
   readonly heading = input.required<string>();
-  /** Somebody rings there. */
+  /** Somebody rings at this door. */
   readonly isCall = input(false);
   /** The pictures as they come, until `signal` ends them. */
   readonly watch = input.required<(signal: AbortSignal) => AsyncIterable<Blob>>();

@@ -44,7 +44,7 @@ export class AjaxEditDevicePage implements OnInit {
   readonly devices = input.required<Load<AjaxDevice[]>>();
   readonly rooms = input.required<Shown<readonly AjaxRoom[]>>();
 
-  /** Only these devices serve a group. */
+  /** Only these devices have a setting for the group that they serve. */
   private readonly servesGroup = computed(() => [isSiren, isRangeExtender, isKeypad].some(isOne => isOne(this.device())));
   protected readonly groups = loadOfHub<readonly AjaxGroup[]>(async () => (this.servesGroup() ? this.hub.read(tail`groups`, AjaxGroups) : []));
   protected readonly hasBegun = signal(false);

@@ -7,13 +7,13 @@ export interface Card<Row> {
 }
 
 interface Section<Row> extends Omit<Card<Row>, 'rows'> {
-  /** It begins a card of its own, unless the one before holds a single row. */
+  /** The section begins a card of its own, unless the card before has a single row. */
   readonly isApart?: boolean;
   /** Undefined: there is no such section. Without any row only its heading shows. */
   readonly rows: readonly Row[] | undefined;
 }
 
-/** What has no heading goes on in the card before, as long as that has none either. */
+/** Puts sections into cards. One without a heading goes on in the card before, as long as that has none either. */
 export function cardsOf<Row>(sections: readonly Section<Row>[]): Card<Row>[] {
   const cards: Card<Row>[] = [];
   for (const { isApart, rows, ...section } of sections) {

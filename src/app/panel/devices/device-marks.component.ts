@@ -5,7 +5,7 @@ import { BatteryComponent } from '#ui/states/battery.component';
 import type { AjaxDevice } from '#panel/hub/hub-records';
 import { SignalComponent } from './signal.component.ts';
 
-/** How a hub's device is, in signs below its name. */
+/** The state of a hub's device, as small signs below its name. */
 @Component({
   selector: 'app-device-marks',
   template: `

@@ -54,7 +54,7 @@ import type { ListedDevice } from '#panel/hub/hub-records';
 })
 export class PickDeviceComponent {
   readonly device = input.required<ListedDevice>();
-  /** Where it is now. */
+  /** Where the device is now, like the name of its group. */
   readonly about = input<string>();
   /** What a tap does. */
   readonly label = input.required<TextKey>();

@@ -2,7 +2,7 @@ type Fields = Record<string, unknown>;
 
 const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null;
 
-/** Undefined when there is no such field; `null` is a value. A path like "leftSensorDetails.sensitivity" leads into a part. */
+/** The value of a field. Undefined when there is none; `null` is a value. A path like "leftSensorDetails.sensitivity" leads into a part. */
 export const valueAt = (record: Fields, path: string): unknown =>
   path.split('.').reduce<unknown>((value, key) => (isRecord(value) && Object.hasOwn(value, key) ? value[key] : undefined), record);
 

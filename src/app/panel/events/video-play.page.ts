@@ -59,7 +59,7 @@ export class VideoPlayPage {
   readonly event = input<PanelEvent>();
   readonly alarm = input<TycoAlarm>();
   readonly cam = input<{ zone_name?: string }>();
-  /** The event's clips. */
+  /** The event's clips, to choose from. With an alarm they don't show: only its own clip is played. */
   readonly videos = input<readonly TycoAlarmPreview[]>();
   /** The clip's path on the server. Missing for an event: its clips are asked for here. */
   readonly url = input<string>();

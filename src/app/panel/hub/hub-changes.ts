@@ -27,7 +27,7 @@ export const LIST_ORDERS: Partial<Record<keyof HubCalls, { list: Tail; gone?: st
 
 /** A record of the hub that people change, for `OpenHub.change`. */
 export interface HubRecord<T> {
-  /** Where it stands; no two records have the same. */
+  /** Its address below the hub's. No two records have the same. */
   address: Tail;
   schema: z.ZodMiniType<T>;
   /** As the cloud tells it. */

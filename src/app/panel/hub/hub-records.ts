@@ -112,7 +112,7 @@ export const AjaxHubUser = z.looseObject({
   firstName: text,
   /** "MASTER" (administrator), "USER" or "PRO" (installer) */
   hubBindingRole: text,
-  /** Of type `HubPermission`. */
+  /** Values of `HubPermission`. */
   permissions: texts,
   imageUrls,
   groupsPermissions,

@@ -27,7 +27,7 @@ interface Gradual {
 }
 
 type Order = Exclude<keyof HubCalls, 'getHubInfo'>;
-/** What an order needs; nothing for some. */
+/** The fields that an order needs. Some need none. */
 type Fields<Name extends Order> = object extends HubCalls[Name] ? [HubCalls[Name]?] : [HubCalls[Name]];
 
 /** Records that are read at the same time. The cloud limits requests, and the hub and its rooms are read meanwhile. */

@@ -6,11 +6,11 @@ import type { NodeId } from './zwave-data.service.ts';
 const HOLD = 15_000;
 
 interface Held {
-  /** As commanded, and confirmed by the device. */
+  /** The state that was commanded, and that the device has confirmed. */
   state: boolean;
   /** What the device had reported before the command. */
   before: ZwaveDeviceEntry;
-  /** It has reported since then. */
+  /** The device has reported since the command. */
   hasReported: boolean;
   isOver: boolean;
   timer: ReturnType<typeof setTimeout>;
@@ -30,7 +30,7 @@ export class HeldStates {
     this.set(id, { state, before, hasReported: !!now && isNewer(now, before), isOver: false, timer });
   }
 
-  /** For each new reading. */
+  /** To be called with each new reading. */
   compare(devices: readonly ZwaveDeviceEntry[]): void {
     for (const device of devices) {
       const held = this.held().get(device.device_id);
@@ -43,7 +43,7 @@ export class HeldStates {
     const held = this.held().get(device.device_id);
     if (!held) return device;
     const { state } = held;
-    // It answered, so it is awake; of its door it told nothing.
+    // The device answered the command, so it is awake. Of the lock's door it told nothing.
     if (!held.hasReported && isAsleep(device)) return { ...device, state, utime: '9999', ...(device.type === 'DOOR_LOCK' && { cond: '9' }) };
     const isClosed = device.cond === '1' || device.cond === '3';
     return { ...device, state, ...(isClosed && { cond: state ? '3' : '1' }) };

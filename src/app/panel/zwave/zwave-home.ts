@@ -16,10 +16,10 @@ import { ZwaveDataService, type NodeId, type ZwaveEventRecord } from './zwave-da
 import { devicesOf, installationOf, isAsleep, type Installation, type ZwaveDeviceEntry } from './zwave-devices.ts';
 import { ZwaveOrders, type Taken } from './zwave-orders.ts';
 
-/** Milliseconds. A sleeping device may take half a minute. */
+/** Milliseconds that people wait for a device: a sleeping one may take half a minute. */
 const PATIENCE = 60_000;
 const ON = 255;
-/** The gateway surely never got the order, whatever the answer's status is. */
+/** Parts of refusals which mean that the gateway never got the order, whatever their status is. */
 const UNKNOWN_GATEWAY = '"5 NOT_FOUND: A device with the name';
 const SILENT_GATEWAY = 'is not connected.';
 
@@ -93,7 +93,7 @@ export class ZwaveHomeService {
     return this.busy() === String(device_id);
   }
 
-  /** Switches it the other way; a lock whose state nobody knows is locked. */
+  /** Switches a device the other way. A lock whose state nobody knows gets locked. */
   async toggle(device: ZwaveDeviceEntry): Promise<void> {
     const { type, cond, device_id } = device;
     if (!type) return;

@@ -7,7 +7,7 @@ import { isAsleep, nameOf, type ZwaveDeviceEntry } from './zwave-devices.ts';
 
 interface Look {
   icon: IconName;
-  /** Filled means on or open. */
+  /** Classes of the tile. A filled one means on or open. */
   classes: string;
 }
 

@@ -59,7 +59,7 @@ const CARDS: Readonly<Record<ShownCard, { title: TextKey; picture?: string; text
       width: 100%;
       border-radius: var(--app-radius-small);
     }
-    /* Its serial number stays in one line. */
+    /* The camera's serial number stays in one line. */
     .card-title {
       font-size: min(var(--app-text-heading), 5vw);
     }
@@ -70,7 +70,7 @@ const CARDS: Readonly<Record<ShownCard, { title: TextKey; picture?: string; text
     .page-foot:empty {
       display: none;
     }
-    /* There the modal is 600 px high at most. */
+    /* On such screens the window is at most 600 px high. */
     @media (max-height: 700px), (min-width: 768px) {
       .page-body:not(.middle) > .spotlight > svg {
         width: 120px;

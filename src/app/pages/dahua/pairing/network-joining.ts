@@ -42,7 +42,7 @@ export class NetworkJoining {
     return name;
   }
 
-  /** The phone is still in the camera's own network, which may lead nowhere else. */
+  /** Whether the phone is still in the camera's own network, which may lead nowhere else. */
   async isInHotspot(): Promise<boolean> {
     const name = await this.phoneWifi();
     return !!name && name === this.state.hotspot();
@@ -60,7 +60,7 @@ export class NetworkJoining {
     return state.found() ?? null;
   }
 
-  /** The network's name and password go to the camera, by whichever way it listens. */
+  /** Tells the camera the home's network and its password, by whichever way it listens. */
   async handOver(ssid: string, password: string, typedCode: string): Promise<'cloud' | 'again' | 'failed' | undefined> {
     const { state } = this;
     const isCurrent = state.beginWork();
@@ -91,7 +91,7 @@ export class NetworkJoining {
     return found ? 'again' : 'failed';
   }
 
-  /** The wait ends when the camera turns up. */
+  /** Shows a card with a wait, which ends early when the phone sees the camera. Returns `isCurrent` of that step. */
   private async untilFound(card: ShownCard, seconds: number): Promise<() => boolean> {
     const { state } = this;
     const isCurrent = state.show(card, seconds);

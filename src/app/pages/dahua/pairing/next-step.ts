@@ -20,7 +20,7 @@ export interface Known {
   found?: FoundCamera | null;
   /** The name of the camera's own network. */
   hotspot?: string;
-  /** It was offline when it was to be bound. It may be starting anew, or wait for a network. */
+  /** The camera was offline when it was to be bound. It may be restarting, or wait for a network. */
   isAwaited?: boolean;
 }
 
@@ -39,14 +39,14 @@ const has = (text: string | null | undefined, word: string): boolean => !!text?.
 export const isAddedByCode = ({ info, code }: Known): boolean => code.length === SAFETY_CODE || hasSafetyCode(info);
 export const hasSafetyCode = ({ ability }: DeviceBeforeBind): boolean => has(ability, 'SCCode');
 export const speaks5Ghz = ({ wifiTransferMode }: DeviceBeforeBind): boolean => has(wifiTransferMode?.toUpperCase(), '5GHZ');
-/** It has no password yet. */
+/** The camera has no password yet. */
 export const needsPassword = ({ byInitStatus }: FoundCamera): boolean => !!(byInitStatus & 1);
-/** The app can give it its first one. */
+/** The app can give the camera its first password. */
 export const takesPassword = ({ byInitStatus }: FoundCamera): boolean => !!(byInitStatus & 2);
 
 const show = (card: Card, ...steps: string[]): Decision => ({ next: { show: card }, steps });
 
-/** How a camera comes to its owner, by what is known of it so far. */
+/** The next step in adding a camera, by what is known of it so far. */
 export function nextStep(known: Known): Decision {
   const { info, code } = known;
   if (!info.support) return show('not-supported');
@@ -90,7 +90,7 @@ function offCloud(known: Known): Decision {
   return show('not-supported', has(mode, 'LAN') ? 'goWiredwirelessPage 3' : has(mode, 'Location') ? 'goLocationPage' : 'goWiredwirelessPage 4');
 }
 
-/** The phone sees it, but the platform doesn't yet. */
+/** For a camera that the phone sees, but the platform doesn't yet. */
 function inNetwork(known: Known, found: FoundCamera): Decision {
   if (isAddedByCode(known) || !needsPassword(found)) return show('cloud', 'goCloudConnectPage');
   return show('first-password', 'goInitPage');

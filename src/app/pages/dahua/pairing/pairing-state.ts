@@ -33,7 +33,7 @@ export class PairingState {
   readonly wait = signal<Wait | undefined>(undefined);
   /** The camera as the phone sees it in its network; null: it doesn't. */
   readonly found = signal<FoundCamera | null | undefined>(undefined);
-  /** Why it may have failed. */
+  /** Why adding the camera may have failed. */
   readonly hints = computed(() => {
     const [found, info] = [this.found(), this.info()];
     const hints: [TextKey, boolean][] = [

@@ -29,11 +29,11 @@ export class Pairing {
   private readonly tp = inject(TranslatePipe);
 
   private end!: (isAdded: boolean) => void;
-  /** Resolves when it is over: true when the camera was added. */
+  /** Resolves when the attempt is over: true when the camera was added. */
   readonly done = new Promise<boolean>(resolve => (this.end = resolve));
   /** The password that was typed. The camera wants it in its own network, too. */
   private password = '';
-  /** How often it was offline when it was to be bound. */
+  /** How often the camera was offline when it was to be bound. */
   private absences = 0;
   private hasTypedCode = false;
 
@@ -263,7 +263,7 @@ export class Pairing {
     if (isCurrent()) this.end(true);
   }
 
-  /** Without an answer it may be the phone that has to go back into the home's network. */
+  /** Shows that adding the camera has failed. Without any answer, the phone may have to go back into the home's network first. */
   private async failed(error: unknown, isCurrent: () => boolean): Promise<void> {
     const isRefused = !!(error as { code?: unknown } | undefined)?.code;
     const isInHotspot = !isRefused && (await this.joining.isInHotspot());

@@ -22,7 +22,7 @@ const STATES: Partial<Record<string, TextKey>> = {
   recovering: 'DAHUA_DEVICE_SDCARD_RECOVERING',
 };
 
-/** In bytes. */
+/** How full the card is, in bytes. */
 interface Room {
   used: number;
   total: number;

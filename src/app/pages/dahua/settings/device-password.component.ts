@@ -33,7 +33,7 @@ export class DevicePasswordComponent {
   readonly device = input.required<DahuaDevice>();
   private readonly setting = cameraSetting(this.device);
 
-  /** An earlier try may have worked. */
+  /** An earlier try, whose answer was lost, may have changed the password. */
   private isInDoubt = false;
   protected readonly form = new FormGroup({ oldPwd: requiredText(), newPwd: requiredText(Validators.minLength(8)) });
 

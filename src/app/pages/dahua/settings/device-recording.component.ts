@@ -33,7 +33,7 @@ interface Rule {
   beginTime: string;
   endTime: string;
   period: readonly string[];
-  /** As the camera gave it. */
+  /** The rule as the camera gave it. */
   record?: object;
   isChanged?: boolean;
 }

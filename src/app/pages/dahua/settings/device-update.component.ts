@@ -152,7 +152,7 @@ export class DeviceUpdateComponent implements OnInit {
     return process;
   }
 
-  /** One question after the other, as long as the update runs and somebody looks at it. */
+  /** Asks on as long as the update runs and somebody looks at it. Undefined when it doesn't run. */
   private follow({ status, percent }: UpgradeProgress, chain: number): Firmware | undefined {
     if (status !== 'downloading' && status !== 'upgrading') return undefined;
     this.askLater(chain);
