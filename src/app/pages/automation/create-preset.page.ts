@@ -25,7 +25,7 @@ import { RuleGone, SchedulerService, type FoundRule } from './scheduler.service.
   selector: 'app-create-preset',
   templateUrl: './create-preset.page.html',
   styles: `
-    /* One line on a small phone, too: the word in the middle takes two. */
+    /* The buttons stay in one row on a small phone, too: there the text of the middle one takes two lines. */
     .page-foot > ion-button:not(.beside, .wide) {
       flex: 1 1 0;
       min-width: 0;
@@ -39,7 +39,7 @@ import { RuleGone, SchedulerService, type FoundRule } from './scheduler.service.
   imports: [BusyButtonComponent, IonButton, IonFooter, IonIcon, ModalFrameComponent, StepComponent, StepsComponent, TranslatePipe],
 })
 export class CreatePresetPage implements OnInit {
-  /** It was saved, or there is no such rule any more. */
+  /** 'SUCCESS': the rule is saved. 'GONE': somebody has deleted it meanwhile. */
   readonly own = ownModal<'SUCCESS' | 'GONE'>();
   private readonly destroyRef = inject(DestroyRef);
   private readonly builder = inject(RuleBuilderService);
@@ -62,7 +62,7 @@ export class CreatePresetPage implements OnInit {
   protected readonly work = this.own.finishes(oneAtATime<'save'>());
   /** Why the rule can't be saved as it is. */
   protected readonly reason = signal<TextKey | undefined>(undefined);
-  /** Of a new rule, from the first try to save it on: a second one must not make another rule. */
+  /** The id of a new rule, kept from the first try to save it: a second try must not make another rule. */
   private newId?: string;
 
   ngOnInit(): void {

@@ -19,9 +19,9 @@ import {
 /** What people choose for a rule. Missing: not chosen yet, or stored in a way that this app doesn't understand. */
 export interface RuleDraft {
   trigger?: Trigger | undefined;
-  /** Each to one device. */
+  /** One for each device. */
   actions?: readonly Action[] | undefined;
-  /** Null: none. */
+  /** Null: the rule has no condition. */
   condition?: Condition | null | undefined;
 }
 
@@ -33,7 +33,7 @@ export const newRule = (): AutomationRuleRecord => ({
   type: 'automation',
 });
 
-/** The whole document: what was chosen, in the record as it is now. Its other fields stay. Fails when there is no next run. */
+/** Puts what was chosen into the stored rule; its other fields stay. Throws `NoSun` when there is no next run. */
 export function writeRule({ trigger, actions, condition }: RuleDraft, record: AutomationRuleRecord, now: Date): AutomationRuleRecord {
   const { type: _, ...conditions } = record.conditions;
   const next = trigger ?? triggerOf(record);
@@ -47,7 +47,7 @@ export function writeRule({ trigger, actions, condition }: RuleDraft, record: Au
 
 const understood = <T>(schema: z.ZodMiniType<T>, value: unknown): T | undefined => schema.safeParse(value).data;
 
-/** As it is stored. */
+/** As it is stored; `draftOf` also sorts its days. */
 export const triggerOf = ({ trigger }: Partial<AutomationRuleRecord>): Trigger | undefined => understood(Trigger, trigger) as Trigger | undefined;
 
 /** What a stored rule says. Its days stand in the order of the week. */
@@ -111,7 +111,7 @@ export function actionsOn({ eventType: type, deviceType, name }: AutomationCatal
   });
 }
 
-/** Of several devices each carries the names of all: the lists show only the first. */
+/** Each device's state carries the names of all of them: other versions of the app list only the first one. */
 export function statesOf(entry: AutomationCatalogRecord, status: Status, elements: readonly Element[]): DeviceStates {
   const { eventType: type, deviceType } = entry;
   const device = [...new Set(elements.map(({ name }) => name))].join(', ');
@@ -137,7 +137,7 @@ export const timeWindow = (start: string, end: string, days: readonly number[], 
   ],
 });
 
-/** Without its next run: that is known when the rule is saved. */
+/** Without its next run, which is calculated when the rule is saved. */
 export const schedule = (
   fields: Pick<Schedule, 'hours' | 'minutes' | 'days' | 'isSunrise' | 'isSunset' | 'latitude' | 'longitude' | 'timezone'>,
 ): Schedule => ({

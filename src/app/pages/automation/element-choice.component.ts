@@ -10,7 +10,7 @@ import type { AutomationCatalogRecord, Element, Status } from './rule.ts';
 const keyOf = ({ id, channelId }: Element) => `${id} ${channelId ?? ''}`;
 const byName = ({ name: one }: Element, { name: other }: Element) => (one < other ? -1 : one > other ? 1 : 0);
 
-/** What one entry of the catalogue is about: which device, and in which state. */
+/** For one entry of the catalogue, people choose here which devices it is about, and in which state. */
 @Component({
   selector: 'app-element-choice',
   template: `
@@ -89,7 +89,7 @@ export class ElementChoiceComponent {
   );
   protected readonly hasBoxes = computed(() => this.use() === 'condition' && !!this.entry().multiplePickable);
   protected readonly isOne = computed(() => this.use() !== 'action' && !this.hasBoxes());
-  /** There is only one thing that can happen to it: it needs no choice. */
+  /** Only one thing can happen to the device: a tap on the device completes the trigger. */
   protected readonly isComplete = computed(() => this.use() === 'trigger' && this.entry().statuses?.length === 1);
   protected readonly keyOf = keyOf;
 
@@ -101,7 +101,7 @@ export class ElementChoiceComponent {
   private readonly states = viewChild<ElementRef<HTMLElement>>('states');
 
   constructor() {
-    // Below sixty devices nobody would see what is asked next.
+    // The states come after all the devices: with sixty of them nobody would see that there is more to choose.
     afterRenderEffect({ write: () => this.states()?.nativeElement.scrollIntoView?.({ block: 'nearest', behavior: 'smooth' }) });
   }
 

@@ -12,7 +12,7 @@ export const sunModeOf = ({ isSunrise, isSunset }: Pick<Schedule, 'isSunrise' | 
 /** 0 is Sunday. */
 export const weekdayOf = (time: DateTime): number => time.weekday % 7;
 
-/** From 1 to 7. */
+/** From 1 to 7: today's weekday is a week away. */
 function getDaysLeftUntilNext(today: number, days: readonly number[]): number {
   return Math.min(...days.map(day => ((day - today + 6) % 7) + 1));
 }
@@ -30,8 +30,8 @@ function calculateNextDate(mode: SunMode | undefined, trigger: Schedule, now: Da
 }
 
 /**
- * The trigger with its next run. A time of this very minute has passed. What runs with the sun gets today's time first: that of
- * another season would be hours off.
+ * The trigger with its next run. A time in this very minute counts as passed. What runs with the sun first gets today's time: the
+ * stored one may be of another season, and hours off.
  */
 export function scheduled(trigger: Schedule, now: Date): Schedule & { nextDate: string } {
   const mode = sunModeOf(trigger);

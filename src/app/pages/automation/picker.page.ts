@@ -33,7 +33,7 @@ const TEXTS: Record<Use, { title: TextKey; heading: TextKey }> = {
 const KINDS: Record<PanelType, readonly string[]> = { crow: ['CROW', 'DAHUA'], ajax: ['AJAX', 'DAHUA'], tyco: ['TYCO_ZWAVE', 'TYCO_SIA', 'DAHUA'] };
 const SCHEDULE = 'SCHEDULE';
 
-/** Some requests failed. What has only grown old was all that there is. */
+/** Some requests have failed, so something may be missing. An answer that is only old has a `time`, and was complete. */
 const isPartial = ({ outdated, time }: { outdated: boolean; time?: Date }) => outdated && !time;
 
 interface Entry {
@@ -96,7 +96,7 @@ export class PickerPage implements OnInit {
     return wanted.map(about => ({ about, ...this.home().offeredBy(about, type, use) }));
   }
 
-  /** Without anything to choose an entry goes, but only when that is sure. */
+  /** An entry with nothing to choose isn't listed, unless a failure may be the reason. */
   private offersSome({ elements, staysEmpty }: Entry): boolean {
     const state = elements.state();
     return state.status === 'failed' || (state.status === 'ready' && (staysEmpty || state.value.length > 0 || isPartial(state)));
@@ -110,14 +110,14 @@ export class PickerPage implements OnInit {
     const hasSchedule = place && (place.status === 'failed' || !!place.value);
     return [...entries.filter(entry => this.offersSome(entry)).map(({ about }) => about.name), ...(hasSchedule ? [SCHEDULE] : [])];
   });
-  /** They come together, and none goes again from under the finger: who tries one anew finds it open. */
+  /** The entries appear all at once, and stay: one that is empty after a retry would vanish from under the finger. */
   protected readonly listed = linkedSignal<readonly string[] | undefined, ReadonlySet<string> | undefined>({
     source: this.offered,
     computation: (now, before) => (now ? new Set([...(before?.value ?? []), ...now]) : before?.value),
   });
 
-  /** What is chosen inside an entry tells its own changes on the same way. */
-  protected add({ target, detail }: Event & { detail?: { value?: string } }): void {
+  /** The check boxes inside an entry also fire `ionChange`, which bubbles up to here. */
+  protected toggled({ target, detail }: Event & { detail?: { value?: string } }): void {
     if ((target as HTMLElement).tagName === 'ION-ACCORDION-GROUP') this.open.set(detail?.value);
   }
 }

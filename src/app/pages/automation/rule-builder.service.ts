@@ -31,8 +31,8 @@ export class RuleBuilderService {
   }
 
   /**
-   * The document to store, with the record as it is now. Another phone may have changed what the rule does: then the home would
-   * do something that nobody has seen together with this trigger. So all three parts are those on the screen.
+   * The document to store: the record as it is now, but with all three parts as they stand on this screen. If another phone has
+   * changed one of them meanwhile, the home would otherwise do something that nobody has seen together with this trigger.
    */
   getRule(record = newRule()): AutomationRuleRecord {
     const { trigger, conditions, event } = this.opened;

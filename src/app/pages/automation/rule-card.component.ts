@@ -12,7 +12,7 @@ import { isSchedule } from './rule.ts';
 import { cardTexts } from './rule-text.ts';
 import type { FoundRule } from './scheduler.service.ts';
 
-/** By the words in an action's name, which the vendors' catalogues make up. */
+/** Vendors name the actions, so the icon goes by words in the name. The first match counts: "DISARM" contains "ARM". */
 const PICTURES: [words: RegExp, icon: IconName][] = [
   [/DISARM|UNLOCK/, 'lock-open'],
   [/NIGHT_MODE/, 'moon'],
@@ -21,7 +21,7 @@ const PICTURES: [words: RegExp, icon: IconName][] = [
   [/(^|_)(ON|OFF)$/, 'bulb'],
 ];
 
-/** One rule, which reads like a sentence. Those of others can only be looked at. */
+/** One rule, which reads like a sentence. Other people's rules can only be looked at. */
 @Component({
   selector: 'app-rule-card',
   template: `
@@ -83,7 +83,7 @@ export class RuleCardComponent {
   readonly command = input<(isOn: boolean) => Promise<unknown>>(async () => undefined);
   /** Ids of the outputs that are locks, as soon as they are known. */
   readonly locks = input<readonly unknown[]>();
-  /** Of somebody else's. */
+  /** Whose rule it is; empty for the user's own. */
   readonly owner = input('');
   readonly busy = input(false);
   readonly edit = output();
@@ -92,7 +92,7 @@ export class RuleCardComponent {
   private readonly draft = computed(() => draftOf(this.rule()));
   protected readonly isOn = computed(() => this.rule().disabled === false);
   protected readonly texts = computed(() => cardTexts(this.tp, this.draft(), navigator.language));
-  /** Whatever the wizard couldn't show, people would change without knowing. */
+  /** Only such a rule can be edited: what the wizard can't show, people would change without knowing. */
   protected readonly isUnderstood = computed(() => {
     const { trigger, actions, condition } = this.draft();
     return !!trigger && !!actions && condition !== undefined;

@@ -10,7 +10,7 @@ type Texts = Pick<TranslatePipe, 'transform' | 'word'>;
 
 /** From Sunday on. */
 const DAYS = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'] as const satisfies readonly TextKey[];
-/** By the numbers that rules hold. */
+/** With the numbers that stand for the days in rules. */
 export const WEEK = DAYS.map((text, value) => ({ value, text }));
 const SUN = { sunrise: 'SUNRISE', sunset: 'SUNSET' } as const;
 
@@ -26,7 +26,7 @@ function happeningText(tp: Texts, { name: { action, device, state } }: Pick<Happ
   return `${tp.word(action)} (${state ? `${tp.word(state)}: ` : ''}${device})`;
 }
 
-// The wizard makes rules that do one thing, under one condition. Others may hold more, and nothing of it may go unsaid.
+// The wizard makes rules that do one thing, under one condition. Rules from elsewhere may hold more, and all of it must be shown.
 const each = (texts: readonly string[]) => [...new Set(texts)].join(', ');
 const actionText = (tp: Texts, actions: readonly Action[]) => each(actions.map(({ function: name }) => tp.word(name)));
 const statesText = (tp: Texts, { all }: DeviceStates) => each(all.map(state => happeningText(tp, state)));
@@ -50,7 +50,7 @@ export function wizardTexts(tp: Texts, { trigger, actions, condition }: RuleDraf
   };
 }
 
-/** A rule as its card tells it. What this app doesn't understand reads "unknown". Who is far away must know whose clock counts. */
+/** A rule as its card tells it. What this app doesn't understand reads "unknown". The time zone stands there when the phone is in another one. */
 export function cardTexts(tp: Texts, { trigger, actions, condition }: RuleDraft, locale: string) {
   const unknown = tp.transform('UNKNOWN');
   const zone = (timezone: string) => (isElsewhere(timezone) ? zoneText(tp, timezone) : '');

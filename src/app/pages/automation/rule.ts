@@ -2,7 +2,7 @@ import { IANAZone } from 'luxon';
 import * as z from 'zod/mini';
 import { text } from '#core/records/list-of';
 
-// The documents that the home's rules engine reads: each name and each fixed word in them binds.
+// The documents that the home's rules engine reads: no name and no fixed word in them may change.
 
 const id = z.union([z.string(), z.number()]);
 const timezone = z.string().check(z.refine(name => IANAZone.isValidZone(name)));
@@ -12,7 +12,7 @@ const days = z.array(z.number().check(z.minimum(0), z.maximum(6))).check(z.minLe
 /** At a time of day, or with the sun. */
 export const Schedule = z.looseObject({
   type: z.literal('schedule'),
-  /** By the clock in `timezone`. Of a run with the sun: when that is on the day on which this was written. */
+  /** By the clock in `timezone`. With the sun: when it rose or set on the day on which this was written. */
   hours: z.number(),
   minutes: z.number(),
   days,
@@ -26,10 +26,10 @@ export const Schedule = z.looseObject({
 });
 export type Schedule = z.infer<typeof Schedule>;
 
-/** Something happens to a device. What else there is depends on the vendor. */
+/** Something happens to a device. Which other fields there are depends on the vendor. */
 export const Happening = z.looseObject({
   type: z.string(),
-  /** Names of texts; only the device's is a text itself. */
+  /** Keys of texts, but `device` is the device's own name. */
   name: z.looseObject({ action: z.string(), device: z.string(), state: text }),
 });
 export type Happening = z.infer<typeof Happening>;
@@ -38,7 +38,7 @@ export const Trigger = z.union([Schedule, Happening]);
 export type Trigger = Schedule | Happening;
 export const isSchedule = (trigger: { type: string }): trigger is Schedule => trigger.type === 'schedule';
 
-/** All of a rule do the same, each to one device. */
+/** All actions of a rule do the same, each to another device. */
 export const Action = z.looseObject({ type: z.string(), function: z.string(), deviceId: id, deviceName: z.string() });
 export type Action = z.infer<typeof Action>;
 export const Actions = z.array(Action).check(z.minLength(1));
@@ -85,14 +85,14 @@ const Status = z.looseObject({
 });
 export type Status = z.infer<typeof Status>;
 
-/** Something that can happen, be so or be done, in all homes of a vendor. */
+/** An entry of the catalogue: something that can start a rule, be its condition or be done, in all homes of a vendor. */
 export const AutomationCatalogRecord = z.looseObject({
   eventType: z.string(),
-  /** Of its text; no two of a vendor have the same. */
+  /** Key of its text; no two entries of a vendor have the same. */
   name: z.string(),
   /** "ZONE", "GROUP" and so on; of a Z-Wave device the interface. */
   deviceType: z.string(),
-  /** The vendor's own types that it is for; not given when it is for all. */
+  /** The vendor's own types that the entry is for; not given when it is for all. */
   deviceTypeIDs: z.nullish(z.array(id)),
   shortName: text,
   statuses: z.nullish(z.array(Status)),
@@ -110,6 +110,6 @@ export interface Element {
   channelId?: string;
   /** What a Crow panel calls zones of its type. */
   shortTypeName?: string;
-  /** By it a Z-Wave device is commanded. */
+  /** The id by which a Z-Wave device is commanded. */
   interfaceId?: string | undefined;
 }

@@ -53,7 +53,7 @@ export class ScheduleTriggerComponent {
 
   /** By the phone's clock. */
   protected readonly picked = signal('');
-  /** By the home's. */
+  /** By the home's clock. */
   protected readonly choice = signal<{ mode: Mode; hours: number; minutes: number } | undefined>(undefined);
   protected readonly WEEK = WEEK;
   protected readonly days = signal<readonly number[]>([]);

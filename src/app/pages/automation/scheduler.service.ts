@@ -13,13 +13,13 @@ const rulesOf = (panelId: string, uid: string) => `${peopleWithRules(panelId)}/$
 export type FoundRule = Partial<AutomationRuleRecord> & { id: string };
 export interface SomebodysRule extends FoundRule {
   uid: string;
-  /** The owner's name; empty for who has left the home. */
+  /** The owner's name; empty when the owner has left the home. */
   user: string;
 }
 
-/** Somebody has deleted it meanwhile. */
+/** Somebody has deleted the rule meanwhile. */
 export class RuleGone extends Error {}
-/** Somebody has made another rule of it meanwhile. */
+/** Somebody has changed what the rule does meanwhile. */
 export class RuleChanged extends Error {}
 
 /** The homes' rules and what they can be made of. People write only their own. */
@@ -32,7 +32,7 @@ export class SchedulerService {
     return this.documents.find<Partial<AutomationRuleRecord>>(rulesOf(panelId, uid));
   }
 
-  /** Of all who have, or had, something to do with the panel. */
+  /** Everybody's rules for the panel, also of people who have left the home. */
   async getAllAutomationsForPanel(panelId: string): Promise<SomebodysRule[]> {
     const [users, system] = await Promise.all([this.documents.find(peopleWithRules(panelId)), this.invitations.findSystem(panelId)]);
     const rules = await Promise.all(
@@ -48,7 +48,7 @@ export class SchedulerService {
     return this.documents.newId(rulesOf(panelId, uid));
   }
 
-  /** Written again under the same id it stays one rule. The engine finds rules only below these two documents. */
+  /** A second try with the same id makes no second rule. The engine finds a rule only when the two documents above it exist. */
   async createSchedule(panelId: string, uid: string, id: string, rule: AutomationRuleRecord): Promise<void> {
     await this.documents.set(HOMES_WITH_RULES, panelId, {});
     await this.documents.set(peopleWithRules(panelId), uid, {});

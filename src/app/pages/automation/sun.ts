@@ -1,6 +1,6 @@
 import { DateTime } from 'luxon';
 
-/** The sun's upper edge at the horizon, in degrees from the zenith, with what the air bends. */
+/** Degrees from the zenith to the sun's centre when its upper edge is seen at the horizon; the air bends the light. */
 const ZENITH = 90.8333;
 
 const rad = (degrees: number) => (degrees * Math.PI) / 180;
@@ -26,7 +26,7 @@ export function sunTime(mode: 'sunrise' | 'sunset', day: DateTime, latitude: num
   const hour = (isRise ? 360 - deg(Math.acos(cosHour)) : deg(Math.acos(cosHour))) / 15;
   const universal = within(hour + sameQuadrant / 15 - 0.06571 * time - 6.622 - east, 24);
   const found = DateTime.utc(day.year, day.month, day.day).plus({ minutes: universal * 60 });
-  // Far from Greenwich it is another day there by then.
+  // `found` is on the right day in Greenwich. Far from there it may be another day at home.
   const daysOff = Math.round(found.setZone(day.zone).startOf('day').diff(day.startOf('day'), 'days').days);
   const there = found.minus({ hours: 24 * daysOff }).setZone(day.zone);
   return { hours: there.hour, minutes: there.minute };

@@ -51,11 +51,11 @@ export class TimeWindowComponent {
   protected readonly WEEK = WEEK;
   protected readonly days = signal<readonly number[]>([]);
   protected readonly isElsewhere = computed(() => isElsewhere(this.place().timezone));
-  // What is after midnight on the phone's clock may be in order at home.
+  // In another time zone all times are allowed: a window over midnight on the phone's clock may be none at home.
   protected readonly latest = computed(() => (this.isElsewhere() ? '23:59' : this.end() ? shifted(this.end(), -1) : '23:58'));
   protected readonly earliest = computed(() => (this.isElsewhere() ? '00:00' : this.start() ? shifted(this.start(), 1) : '00:01'));
 
-  /** By the home's. */
+  /** By the home's clock. */
   protected readonly window = computed(() => {
     if (!this.start() || !this.end()) return undefined;
     const [start, end] = [this.start(), this.end()].map(time => atHome(time, this.place().timezone).clock) as [string, string];

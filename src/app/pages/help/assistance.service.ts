@@ -19,13 +19,13 @@ export interface OwnCall {
   step: 'asked' | 'out' | 'ending';
   /** The latest try has failed. */
   isLate?: boolean;
-  /** It was ended before the backend is known to have it. */
+  /** The person ended it before anybody knew whether the backend has it. */
   isCancelled?: boolean;
 }
 
 /**
  * The person's own call for assistance, made with this phone. It outlives its page, the open panel and a restart of the app, and
- * ends only when the person ends it, on any phone, or logs out. It alone starts and stops the positions.
+ * ends only when the person ends it, on any phone, or logs out. Nothing else starts and stops the positions.
  */
 @Injectable({ providedIn: 'root' })
 export class AssistanceService {
@@ -40,10 +40,10 @@ export class AssistanceService {
 
   private readonly state = signal<OwnCall | undefined>(undefined);
   readonly call = this.state.asReadonly();
-  /** It goes on until it is ended. */
+  /** Also while the call isn't sent yet, and until the backend knows that it has ended. */
   readonly mySessionActive = computed(() => !!this.state());
 
-  /** Lists may show it a moment longer. */
+  /** The call that has ended last: the group's list may show it a moment longer. */
   readonly endedId = signal<string | undefined>(undefined);
 
   private isWorking = false;
@@ -63,7 +63,7 @@ export class AssistanceService {
       });
   }
 
-  /** After a start of the app. */
+  /** Goes on with a call that was made before the app was started anew. */
   async resume(): Promise<void> {
     const { ends } = this.session;
     const { my_session_id: id, my_session: kept } = await this.store.read('my_session_id', 'my_session');
@@ -72,7 +72,7 @@ export class AssistanceService {
     this.begin();
   }
 
-  /** Goes out at once: the positions follow when there are any. */
+  /** The call goes out at once; the positions follow when there are any. */
   async start(caller: Member, roomId: string): Promise<void> {
     if (this.state()) return;
     const session = await this.chat.newSession(caller, roomId);
@@ -80,7 +80,7 @@ export class AssistanceService {
     this.begin();
   }
 
-  /** Also before it was sent: a try whose answer got lost may have reached the group. */
+  /** A call that isn't sent yet is ended at the backend, too: a try whose answer got lost may have reached the group. */
   async end(): Promise<void> {
     const call = this.state();
     if (!call || call.step === 'ending') return;
@@ -90,7 +90,7 @@ export class AssistanceService {
     await this.work();
   }
 
-  /** Another phone of this person has made it. */
+  /** Ends a call that this person has made with another phone. */
   async endElsewhere(session: AssistanceSessionRecord): Promise<void> {
     await this.chat.endSession(session);
     this.tell(session, 'TRACKING_SESSION_ENDED', 'session-stop');
@@ -107,7 +107,7 @@ export class AssistanceService {
     await this.tries.atLogout(end, await this.chat.endSessionLater(session));
   }
 
-  /** Calls that went on when their caller left this phone. Only that person may end them: for anybody else they stay on the list. */
+  /** Ends the calls that a logout couldn't end. Only their caller may do that: those of others stay on the list. */
   async endLeft(): Promise<void> {
     for (const id of (await this.store.get('callsToEnd')) ?? []) {
       const end = () =>
@@ -157,7 +157,7 @@ export class AssistanceService {
     this.isWorking = false;
   }
 
-  /** Who answers, and whether it was ended on another phone. */
+  /** Hears who answers, and whether the call was ended on another phone. */
   private follow(session: AssistanceSessionRecord): void {
     this.geolocation.startLocationUpload(session.id);
     this.watch?.unsubscribe();
@@ -189,7 +189,7 @@ export class AssistanceService {
     this.logger.showToast(text, 4000, 'top');
   }
 
-  /** `isOwnEnd`: the group reads it from here. */
+  /** `isOwnEnd`: the group knows the call, and this phone has to tell it of the end. */
   private async finish(session: AssistanceSessionRecord, isOwnEnd: boolean): Promise<void> {
     this.endedId.set(session.id);
     this.forget();
@@ -197,7 +197,7 @@ export class AssistanceService {
     if (isOwnEnd) this.tell(session, 'TRACKING_SESSION_ENDED', 'session-stop');
   }
 
-  /** Another tab may have made the next call already. */
+  /** Forgets only this call: another tab may have made the next one already. */
   private async forgetStored({ id }: AssistanceSessionRecord): Promise<void> {
     if ((await this.store.get('my_session_id')) === id) await this.store.remove('my_session_id', 'my_session');
   }

@@ -65,7 +65,7 @@ export class ChatComponent implements OnInit {
   protected readonly visibleTimestamp = signal<string | undefined>(undefined);
   protected readonly isFading = signal(false);
 
-  /** Addresses of people's pictures: undefined while one is looked for. */
+  /** The address of each person's picture, by e-mail address; undefined while it is looked for, and when there is none. */
   private readonly pictures = signal<ReadonlyMap<string, string | undefined>>(new Map());
 
   /** The oldest first; at the end what the backend doesn't have yet. */
@@ -121,7 +121,6 @@ export class ChatComponent implements OnInit {
     if (always || below < scroller.clientHeight) scroller.scrollTop = scroller.scrollHeight;
   }
 
-  /** Once for each person. */
   private async getPhoto(email: string): Promise<void> {
     if (!email || this.pictures().has(email)) return;
     const keep = (address?: string) => this.pictures.update(all => new Map(all).set(email, address));
@@ -139,7 +138,6 @@ export class ChatComponent implements OnInit {
     return seenBy.filter((_, index) => index !== own).join(', ');
   }
 
-  /** In English, as the names of the kinds of entries are. */
   protected date(time: string, isShort = false): string {
     const options: Intl.DateTimeFormatOptions = isShort ? { dateStyle: 'short', timeStyle: 'short' } : { dateStyle: 'medium', timeStyle: 'medium' };
     return new Date(time).toLocaleString('en-US', options);
@@ -162,7 +160,7 @@ export class ChatComponent implements OnInit {
     void this.field().nativeElement.setFocus();
     if (!text) return;
     this.newChatMessage.set('');
-    this.field().nativeElement.value = ''; // quick fingers send before the field has heard of its text
+    this.field().nativeElement.value = ''; // sent before anything was drawn, the binding sees no change and leaves the text there
     await this.send(text);
   }
 

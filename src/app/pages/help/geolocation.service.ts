@@ -7,10 +7,10 @@ import { LoggerService } from '#core/screen/logger.service';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { LocationRecord } from './help-records.ts';
 
-/** Where this phone is, at its own time. */
+/** Where this phone was, and when. */
 export type OwnPosition = Pick<LocationRecord, 'latitude' | 'longitude' | 'rotation' | 'timeStamp'>;
 
-/** The newest, and the faint trail behind it. */
+/** How many positions the map shows: the newest, and the faint trail behind it. */
 const KEPT = 3;
 /** Milliseconds between two positions that the group gets. */
 const PACE = 3000;
@@ -26,21 +26,21 @@ export class GeolocationService {
 
   /** The newest first. */
   readonly locationHistory = signal<readonly OwnPosition[]>([]);
-  /** Why there is no new one. */
+  /** Why there is no new position. */
   readonly failure = signal<PositionFailure | undefined>(undefined);
 
-  /** In a pocket this phone tells none. */
+  /** This phone tells its position only while the app is open, not in a pocket. */
   readonly isLimited = signal(false);
 
-  /** Those who follow the person don't get them for the time being. */
+  /** At the moment the positions don't reach those who follow the person. */
   readonly isUnsent = signal(false);
 
   private stopSource?: (() => void) | undefined;
-  /** Of the call whose followers get the positions. */
+  /** Id of the call whose followers get the positions. */
   private sessionId?: string | undefined;
   private waiting?: OwnPosition | undefined;
   private isSending = false;
-  /** When the latest one was sent, or couldn't be. */
+  /** When the latest try to send a position began. */
   private tried = 0;
 
   constructor() {
@@ -71,7 +71,7 @@ export class GeolocationService {
     );
   }
 
-  /** From now on the group may know them. */
+  /** From now on the group gets the positions. */
   startLocationUpload(sessionId: string): void {
     this.sessionId = sessionId;
     void this.upload();
@@ -105,8 +105,8 @@ export class GeolocationService {
   }
 
   /**
-   * One after the other. What couldn't be sent is replaced by the newest one. Each position that comes tries by itself: while the
-   * phone is in a pocket, timers hardly run.
+   * One position at a time; one that couldn't be sent gives way to the newest. Each new position starts a try by itself, because
+   * timers hardly run while the phone is in a pocket.
    */
   private async upload(): Promise<void> {
     const { waiting: position, sessionId } = this;

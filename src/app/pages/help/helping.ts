@@ -6,7 +6,7 @@ import { FirebaseChatService } from './chat.service.ts';
 import type { AssistanceSessionRecord } from './help-records.ts';
 import { MemberService } from './member.service.ts';
 
-/** Somebody else's call, which the person has taken over with this phone. Who can't follow it any more gives it back, so that others are asked again. */
+/** Another person's call, taken over with this phone. It is given back when they can't follow it any more: then others are asked again. */
 @Injectable({ providedIn: 'root' })
 export class Helping {
   private readonly chat = inject(FirebaseChatService);
@@ -14,7 +14,7 @@ export class Helping {
   private readonly store = inject(Store);
   private readonly tries = inject(Tries);
 
-  /** The group's list may not show yet who has taken it. */
+  /** Id of the call that was taken over just now: the group's list may not show that yet. */
   private fresh?: string | undefined;
 
   async begin(session: AssistanceSessionRecord): Promise<void> {
@@ -44,7 +44,7 @@ export class Helping {
     if (session) await this.tries.atLogout(() => this.giveBack(), await this.chat.giveBackLater(session));
   }
 
-  /** Those that were left when the person logged out without a connection. For anybody else they stay on the list. */
+  /** Gives back the calls that a logout couldn't give back. Those of other helpers stay on the list. */
   async giveBackLeft(): Promise<void> {
     const left = (await this.store.get('callsToGiveBack')) ?? [];
     if (!left.length) return;

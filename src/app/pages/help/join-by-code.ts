@@ -12,13 +12,13 @@ import { Helping } from './helping.ts';
 import { MemberService } from './member.service.ts';
 
 const SERVICE = 'zadazo-ra-zeru';
-/** The cameras' page shows such codes, too. */
+/** Stands in the codes of the cameras' page, which people scan here, too. */
 const CAMERAS = 'dahua-devices';
 
 /** What the code of a group says, before it is encrypted. */
 export const joinCodeOf = ({ id }: ChatRoomRecord, { email }: Member): string => [id, email, SERVICE, SERVICE].join(';');
 
-/** People show each other a code, and are in the same group. */
+/** One person shows a code, another one scans it and is then in the same group. */
 @Injectable({ providedIn: 'root' })
 export class JoinByCode {
   private readonly chat = inject(FirebaseChatService);
@@ -31,7 +31,7 @@ export class JoinByCode {
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
 
-  /** Leads to the page of the open panel that the code is for. */
+  /** Scans a code, and leads to the page of the open panel that it is for. */
   async scan(panelKey: string): Promise<void> {
     const code = await this.scanner.scan();
     if (code === undefined) return;

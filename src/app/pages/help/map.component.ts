@@ -13,7 +13,7 @@ import type { AssistanceSessionRecord } from './help-records.ts';
 
 /** Milliseconds after which a position tells only where somebody was. */
 const OLD = 60_000;
-/** While nobody follows this phone, the map asks for its position. */
+/** Milliseconds after which the map asks for this phone's position, while no call for help has it followed. */
 const RENEWAL = 20_000;
 
 /** Where the person is, and whom they help. Each position carries its time. */
@@ -55,7 +55,7 @@ export class MapComponent {
   private readonly tp = inject(TranslatePipe);
   protected readonly geolocation = inject(GeolocationService);
 
-  /** Or the person's own call, made with another phone: whether that one still tells where it is, nobody else would say. */
+  /** The call that is followed here: somebody else's, or the person's own from another phone, to see whether that one still tells its position. */
   readonly assistedSession = input<AssistanceSessionRecord>();
 
   private readonly locations = live(() => this.chat.getLocations(this.assistedSession()!.id));
@@ -63,11 +63,11 @@ export class MapComponent {
     const id = this.assistedSession()?.id;
     return id ? valueOf(this.locations)?.find(({ sessionId }) => sessionId === id) : undefined;
   });
-  /** Who is helped can't be seen: the arrow on the map is the helper's own. */
+  /** There is no position of the caller: the arrow on the map is the helper's own. */
   protected readonly isLost = computed(() => !!this.assistedSession() && !this.assisted() && this.locations.state().status !== 'loading');
   private readonly now = signal(this.connection.now());
 
-  /** It moves only when the person does. */
+  /** Changes only when the person has moved: a new object for each answer would move the map back to them. */
   protected readonly center = computed(
     () => {
       const place = this.assisted() ?? this.geolocation.locationHistory()[0];

@@ -21,7 +21,7 @@ export class MemberService {
   private readonly sdk = inject(SdkService);
   private readonly store = inject(Store);
 
-  /** A vendor's cloud that is away or slow silences nobody: then what is known of this sign-in serves. */
+  /** A Crow cloud that is away or slow keeps nobody from calling for help: then what it told before counts, or the app's own account. */
   async current(): Promise<Member> {
     const { access_token: token, groupMember: known } = await this.store.read('access_token', 'groupMember');
     const user = await this.account.current();

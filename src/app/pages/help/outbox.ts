@@ -16,8 +16,9 @@ export interface Unsent {
   state: 'sending' | 'late' | 'sent';
 }
 
-/** Milliseconds. */
+/** Milliseconds after which people read that a message isn't sent yet. */
 const SOON = 1500;
+/** Milliseconds for which a sent message is kept here: by then the lists show it. */
 const SHOWN_BY_LISTS = 5000;
 
 /**
@@ -35,7 +36,7 @@ export class Outbox {
   private readonly tries = inject(Tries);
 
   readonly unsent = signal<readonly Unsent[]>([]);
-  /** What the latest alert went out without. */
+  /** What the latest alert had to go out without: the position, or only the map. */
   readonly missing = signal<PositionFailure | 'picture' | undefined>(undefined);
 
   /** Other tabs of this browser may try to send the same messages: what is given up in one must not go out from another. */
@@ -53,7 +54,7 @@ export class Outbox {
     });
   }
 
-  /** What the app couldn't send before it was closed. */
+  /** Sends what the app couldn't send before it was closed. */
   async resume(): Promise<void> {
     const { ends } = this.session;
     const kept = ((await this.store.get('unsentMessages')) ?? []) as ChatMessageRecord[];
@@ -115,7 +116,7 @@ export class Outbox {
     this.unsent.update(all => all.filter(other => other.message.id !== id));
   }
 
-  /** Beside what other tabs have there. Pictures are too large for the phone's protected storage. */
+  /** Stores the unsent messages beside those of other tabs. Pictures are left out: too large for the phone's protected storage. */
   private async keep(): Promise<void> {
     const { ends } = this.session;
     try {

@@ -3,9 +3,9 @@ import { SETTINGS } from '#platform/settings';
 import { within } from '#core/changing/within';
 import type { OwnPosition } from './geolocation.service.ts';
 
-/** Milliseconds. */
+/** Milliseconds to wait for the map. */
 const PATIENCE = 15_000;
-/** A record of the backend holds 1 MB; the chat reads all of them. */
+/** Characters. A record of the backend could hold 1 MB, but the chat reads all pictures of the group. */
 const LARGEST = 200_000;
 
 /** A map of the place with a red marker on it, as a data URL. Fails when what comes is no picture. */
