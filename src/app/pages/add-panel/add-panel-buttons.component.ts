@@ -4,7 +4,7 @@ import { Navigation } from '#core/screen/navigation';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 import { BusyButtonComponent } from '#ui/controls/busy-button.component';
 
-/** End each form for a new panel: the first sends it, the other one leads back to the ways to add a panel. */
+/** The buttons below each form for a new panel: one sends it, the other one leads back to the ways to add a panel. */
 @Component({
   selector: 'app-add-panel-buttons',
   template: `

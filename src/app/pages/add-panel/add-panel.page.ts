@@ -51,7 +51,7 @@ export class AddPanelPage implements ViewWillEnter {
   private readonly store = inject(Store);
 
   protected readonly loading = signal(true);
-  /** Then the Crow cloud knows who adds the panel. */
+  /** The user is signed in to the Crow cloud: then the form needn't ask for that password. */
   protected readonly hasCrowToken = signal(false);
 
   async ionViewWillEnter(): Promise<void> {

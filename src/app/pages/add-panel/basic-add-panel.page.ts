@@ -62,7 +62,7 @@ export class BasicAddPanelPage {
     const user = await this.account.current();
     let password = '';
     try {
-      // Who signs in with Google or Apple has no password that could be used there.
+      // Empty when the record holds none that this app can read.
       password = user ? await this.encryption.decrypt(user.firebasePassword) : '';
       if (!user || !password) throw new Error('There is no password for a Crow account');
       const { firstname: first_name, lastname: last_name, email } = user;

@@ -70,7 +70,7 @@ export class CrowAddPanelPage implements ViewWillEnter {
     this.addPanelFormReady.set(true);
   }
 
-  /** One is made there. */
+  /** Leads to the form that makes a Crow account by itself. */
   protected async goWithoutAccount(): Promise<void> {
     await this.navigation.toRoot('/add-panel/basic-add-panel');
   }

@@ -23,8 +23,8 @@ export class CrowPanelAdding {
   private readonly carryOut = carryOutOnce();
 
   /**
-   * Resolves with its name; with none when the account has it already, perhaps under another one. Fails with what the cloud says; with
-   * 401 when it wants the user's password.
+   * Resolves with the panel's name; with an empty one when the account has the panel already, perhaps under another name. Fails with
+   * what the cloud says; with 401 when it wants the user's password.
    */
   async addPanel(token: string, form: CrowPanelForm): Promise<string> {
     const { name, remoteAccessPassword: remote_access_password, userCode: user_code, ...typed } = form.getRawValue();
@@ -47,7 +47,7 @@ export class CrowPanelAdding {
     }
   }
 
-  /** Tells it, and shows the list with the new panel, unless the user is elsewhere by now. */
+  /** Tells that the panel was added, and shows the list with it, unless the user is elsewhere by now. */
   async finish(name: string): Promise<void> {
     this.logger.showToast([this.tp.transform('PANEL'), name, this.tp.transform('ADDED_SUCC').toLowerCase()].filter(Boolean).join(' '), 1500, 'top');
     if (!this.destroyRef.destroyed) await this.navigation.toRoot('/start-panel');

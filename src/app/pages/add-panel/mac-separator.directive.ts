@@ -1,7 +1,7 @@
 import { Directive, inject } from '@angular/core';
 import { Device } from '#platform/phone/device';
 
-/** Of a MAC with its colons. */
+/** Characters of a MAC address with its colons. */
 const LONGEST = 17;
 
 /**

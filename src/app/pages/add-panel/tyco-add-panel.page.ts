@@ -70,7 +70,7 @@ export class TycoAddPanelPage {
     userCode: requiredText(),
   });
   protected readonly pw = new FormControl('', { nonNullable: true });
-  /** At the typed server; without one the password is asked for. */
+  /** The user's token at the typed server; when there is none, the form asks for the password. */
   protected readonly uToken = signal('');
 
   constructor() {

@@ -28,7 +28,7 @@ interface Setting {
   /** Below the panel's own address. */
   path: string;
   query?: Record<string, string>;
-  /** Who lacks it can't follow the entry. */
+  /** Who lacks this right can't open the setting. */
   right?: HubRight;
 }
 

@@ -141,7 +141,7 @@ export class AjaxAddPage implements OnInit {
     this.logger.say('HUB_REGKEY_INFO', 6000);
   }
 
-  /** It may have been closed meanwhile, and another one be open. */
+  /** The window may have been closed meanwhile, and another one be open. */
   protected async cancel(): Promise<void> {
     if (!this.destroyRef.destroyed) await this.own.close();
   }

@@ -75,7 +75,8 @@ export class CrowJoining implements VendorJoining {
     }
     // An earlier try may have given it another name.
     await this.sdk.updatePanelName({ token, control_panel_mac: mac, body: { name, control_panel: { mac } } }).catch(error => this.logger.handleError(error));
-    await renewBinding(this.sdk, token, { ...control_panel, user_code }).catch(error => this.logger.handleError(error)); // the control page asks for it then
+    // If this fails, the control page asks for the code.
+    await renewBinding(this.sdk, token, { ...control_panel, user_code }).catch(error => this.logger.handleError(error));
     return { wasIn };
   }
 }

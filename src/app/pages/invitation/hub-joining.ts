@@ -6,7 +6,7 @@ import { VendorModals } from '#core/signed-in/vendor-modals';
 import { JoinDialogs } from './join-dialogs.ts';
 import type { Invited, Prepared, VendorJoining } from './vendor-joining.ts';
 
-/** The dialog that asks for the hub's name brings it into the user's account. */
+/** Asks for the hub's name, in a window that also brings the hub into the user's account. */
 @Injectable()
 export class HubJoining implements VendorJoining {
   private readonly dialogs = inject(JoinDialogs);

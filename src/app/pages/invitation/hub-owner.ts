@@ -24,7 +24,7 @@ export class HubOwner {
   private readonly auth = inject(AuthService);
   private readonly encryption = inject(EncryptionService);
   private readonly sdk = inject(SdkService);
-  /** What became of the password that the hub's cloud refused: whoever tries again doesn't send it again, or the owner may be locked out. */
+  /** Digest of the password that the hub's cloud refused. It isn't sent again when people try again, or the owner may be locked out. */
   private refused = '';
 
   /** `uninvited`: the hub itself doesn't expect the guest. */
@@ -46,7 +46,7 @@ export class HubOwner {
 
   /** The record has the owner's new password when they have signed in to the hub's cloud in this app. */
   private async signIn({ email, ajaxPassword: pw }: AccountRecord): Promise<unknown> {
-    const trace = await this.encryption.sha256hash(pw); // which opens nothing
+    const trace = await this.encryption.sha256hash(pw); // opens nothing, unlike `pw`
     try {
       if (trace !== this.refused) return await this.sdk.authAjax({ body: { email, pw } });
     } catch (error) {

@@ -17,7 +17,7 @@ export class JoinDialogs {
   private readonly overlays = inject(Overlays);
   private readonly tp = inject(TranslatePipe);
 
-  /** The token of a silent sign-in. Only when the vendor wants another password, `ask` is the way to one. */
+  /** The token of a silent sign-in. Only when the vendor wants another password, `ask` asks people for it. */
   async tokenOf(result: SignedIn, ask: () => Promise<string | undefined>): Promise<string | undefined> {
     if ('token' in result) return result.token;
     const { failure, error } = result;
@@ -36,7 +36,7 @@ export class JoinDialogs {
     });
   }
 
-  /** The record lacks it when whoever invited the user did that again from a phone that was started anew. */
+  /** Asks for the panel's code. The record lacks it when the invitation was sent again from a phone that had forgotten the code. */
   userCode(): Promise<string | undefined> {
     const accept = ({ userCode }: { userCode: string }) => {
       const isCode = /^\d{4,8}$/.test(userCode);

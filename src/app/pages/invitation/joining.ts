@@ -80,7 +80,7 @@ export class Joining {
     const customer = await this.fbService.getCustomerByEmail(user.email);
     const { fields, wasIn = false } = await link();
     const { uid: id, firstname, lastname, email } = user;
-    /** Of the system, before. */
+    /** The customer whom the system had before. */
     let owner: string | undefined;
     await this.invService.changeMember(
       system.id,

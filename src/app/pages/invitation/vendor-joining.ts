@@ -18,7 +18,7 @@ export interface Prepared {
 }
 
 export interface Linked {
-  /** What the own entry keeps of it. */
+  /** What the user's entry in the system keeps of it. */
   fields?: Partial<SystemUserEntry>;
   /** The vendor's cloud had let the user in before. */
   wasIn?: boolean;
@@ -35,7 +35,7 @@ export class JoinFailure extends Error {
   override readonly name = 'JoinFailure';
   readonly text: TextKey;
   readonly duration: number;
-  /** Behind the text. */
+  /** Stands behind the text, like an address. */
   readonly detail: string;
 
   constructor(text: TextKey, duration: number, { detail = '', cause }: { detail?: string; cause?: unknown } = {}) {

@@ -36,7 +36,7 @@ export class MessageDetailsPage {
   protected readonly look = computed(() => lookOf(this.message()));
   protected readonly time = computed(() => shownTime(new Date(this.message().date?.added ?? ''), 'MMM dd, yyyy, HH:mm'));
 
-  /** The app stays where it was. */
+  /** Links in a message open in the browser: the app stays where it is. */
   protected openOutside(event: Event): void {
     const link = (event.target as Element).closest('a');
     if (!link?.protocol.startsWith('http')) return;

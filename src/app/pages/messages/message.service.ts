@@ -73,7 +73,7 @@ export class MessageService {
   }
 }
 
-/** distributor: Distributors. A path never comes out of it. */
+/** "distributor" stands in "Distributors". Only letters pass: what others wrote must not lead to another path. */
 const collectionOf = (type: unknown): string | undefined =>
   typeof type === 'string' && /^[A-Za-z]+$/.test(type) ? `${type.charAt(0).toUpperCase()}${type.slice(1)}s` : undefined;
 

@@ -27,7 +27,7 @@ type Filter = StoredValues['selectedSeverity'];
   selector: 'app-messages',
   templateUrl: './messages.page.html',
   styles: `
-    /* Words of unequal length share a narrow phone. */
+    /* The filters have words of unequal length: on a narrow phone each gets only the room that it needs. */
     ion-segment {
       grid-auto-columns: auto;
       justify-content: stretch;

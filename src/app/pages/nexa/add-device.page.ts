@@ -66,7 +66,7 @@ export class AddDevicePage implements OnInit {
   protected readonly naming = this.own.finishes(oneAtATime<'name'>());
   protected readonly form = nodeForm();
   private readonly shown = this.form.getRawValue();
-  /** The new device, until it is named. */
+  /** Id of the device that has just joined, and gets its name here. */
   protected readonly added = computed(() => (this.run.outcome() === 'DEVICE_ADDED' ? this.run.addedNodeId() : undefined));
 
   ngOnInit(): void {

@@ -4,9 +4,9 @@ import { TranslatePipe } from '#core/texts/translate.pipe';
 import { savedAtOnce } from '#ui/controls/saved-at-once';
 import { colorAt, colorOfWarmth, hueOf } from './colors.ts';
 
-/** Milliseconds after the last key. */
+/** Milliseconds after the last key until the colour is sent. */
 const REST = 300;
-/** Degrees and per cent for one key. */
+/** How far one key moves the colour: hue in degrees, saturation from 0 to 1. */
 const STEPS: Record<string, [hue: number, saturation: number]> = {
   ArrowRight: [5, 0],
   ArrowLeft: [-5, 0],
@@ -71,7 +71,7 @@ export class ColorWheelComponent {
     color => this.command()(color!),
     () => undefined,
   );
-  /** Under the finger, and not sent yet. */
+  /** The colour under the finger, which isn't sent yet. */
   protected readonly drag = linkedSignal<string | undefined, string | undefined>({ source: this.value, computation: () => undefined });
   protected readonly color = computed(() => this.drag() ?? this.saved.shown() ?? '#ffffff');
   protected readonly place = computed(() => hueOf(this.color()));

@@ -25,7 +25,7 @@ import { Component, input, output } from '@angular/core';
   host: { class: 'swatches' },
 })
 export class ColorpickerComponent {
-  /** Is marked when it is one of them, letter by letter. */
+  /** Marked among `colors` only when it is written exactly like one of them. */
   readonly color = input('');
   readonly colors = input<readonly string[]>([]);
   readonly colorChange = output<string>();

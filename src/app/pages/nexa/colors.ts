@@ -15,7 +15,7 @@ const hexOf = (...parts: number[]): string =>
     )
     .join('')}`;
 
-/** At full brightness: how bright a lamp is, its level says. */
+/** Always at full brightness: a lamp has its level for that. */
 export function colorAt({ hue, saturation }: Hue): string {
   const part = (offset: number) => {
     const place = (offset + hue / 60) % 6;

@@ -46,7 +46,7 @@ export class ControlNodeComponent {
 
   protected readonly has = has;
   protected readonly colors = ['#FFFFFF', '#FF0000', '#FF40E2', '#FFBF00', '#0048FF', '#00FF0D'];
-  /** As the bridge told last. */
+  /** The light as the bridge reported it last. */
   protected readonly now = linkedSignal<NexaNode | undefined, NexaNode>({
     source: () =>
       this.home()
@@ -62,7 +62,7 @@ export class ControlNodeComponent {
     () => this.home().edits.hasNode(this.node().id),
     () => 'DELETED' as const,
   );
-  /** Of the light as it was, then the last one that was tapped. */
+  /** The colour that is marked below the wheel: at first the light's own, then the one that was tapped last. */
   protected readonly marked = linkedSignal(() => colorOf(this.node()));
 
   protected readonly setBinary = (isOn: boolean) => this.send('switchBinary', isOn, this.isOn, isOn);
@@ -77,7 +77,7 @@ export class ControlNodeComponent {
   protected async choose(color: string): Promise<void> {
     const before = this.marked();
     this.marked.set(color);
-    await this.setColor(color).catch(() => this.marked.set(before)); // people know
+    await this.setColor(color).catch(() => this.marked.set(before)); // `send` has told people
   }
 
   private async send<T>(capability: string, value: boolean | number | string, state: WritableSignal<T>, wanted: T): Promise<void> {

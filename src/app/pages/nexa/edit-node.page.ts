@@ -15,7 +15,7 @@ import type { NexaNode } from './nexa-records.ts';
 import { NodeFieldsComponent, nodeForm } from './node-fields.component.ts';
 import { roomOf } from './rooms.ts';
 
-/** Renames a device, moves it to another room or, when it is no Z-Wave device, deletes it. Those leave the bridge by exclusion. */
+/** Renames a device, moves it to another room or deletes it. Z-Wave devices can't be deleted: they leave the bridge by exclusion. */
 @Component({
   selector: 'app-edit-node',
   template: `

@@ -70,7 +70,7 @@ export class NexaAccounts {
     );
   }
 
-  /** Asks for an account until one is accepted and stored, or people give up. The record as it is then. */
+  /** Asks for an account until one is accepted and stored, or people give up. Answers with the changed record. */
   async connect(system: SystemRecord): Promise<SystemRecord | undefined> {
     for (;;) {
       let answer: Promise<NexaAccount | 'refused' | 'failed'> | undefined;
@@ -97,7 +97,7 @@ export class NexaAccounts {
     }
   }
 
-  /** Nothing is written that couldn't be read again. */
+  /** Tries the account, and stores it. A password that couldn't be read again isn't stored. */
   private async save({ id }: SystemRecord, email: string, pw: string): Promise<NexaAccount | 'refused' | 'failed'> {
     try {
       tokenOf(email, pw);

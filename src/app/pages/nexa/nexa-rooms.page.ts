@@ -58,7 +58,7 @@ import type { NexaRoom } from './nexa-records.ts';
     strong {
       padding-inline-end: 20px;
     }
-    /* Beside the name, clear of the picture. */
+    /* The star stands beside the room's name, not on the picture. */
     li > .photo-button {
       bottom: -2px;
     }

@@ -4,13 +4,13 @@ import { EventSockets } from '#platform/network/event-socket';
 import { SETTINGS } from '#platform/settings';
 import { SessionService } from '#core/accounts/session.service';
 
-/** Milliseconds. A phone that wakes up has its connection back by then. */
+/** Milliseconds after which people are told of a lost connection: a phone that wakes up has it back by then. */
 const GRACE = 2000;
 
 interface Login {
   user: string;
   password: string;
-  /** Their ids. */
+  /** Ids of the bridges. */
   bridges: string[];
 }
 
@@ -21,9 +21,9 @@ export class NexaStream {
 
   /** Each one a text that holds JSON. */
   readonly events = new Subject<string>();
-  /** What happened before it wasn't told. */
+  /** The connection stands, maybe after a gap: nobody has heard what happened before. */
   readonly connected = new Subject<void>();
-  /** Nothing is told for the time being. */
+  /** There is no connection: nobody hears what happens. */
   readonly isCut = signal(false);
 
   private end: (() => void) | undefined;
@@ -37,7 +37,7 @@ export class NexaStream {
     });
   }
 
-  /** In place of the one before. */
+  /** Ends the connection before. */
   open(login: Login): void {
     this.close();
     this.wait();

@@ -58,7 +58,7 @@ const pass = async (milliseconds: number) => {
   await settle();
 };
 async function turnToB(page: HTMLElement): Promise<void> {
-  find(page, '.page-tools ion-button').click(); // while it reads, the page never counts as settled
+  find(page, '.page-tools ion-button').click(); // no `click`, which would wait for the end of the reading
   (await appear(document.body, 'ion-action-sheet button', 'Bridge B')).click();
   await vi.waitFor(() => expect(nexa.getNodes).toHaveBeenLastCalledWith(expect.objectContaining({ bridgeId: 'B' })), { timeout: 10_000 });
 }

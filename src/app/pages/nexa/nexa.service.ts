@@ -49,7 +49,7 @@ export class NexaService {
     return listOf(NexaNode).parse(await this.getDataFromBridge(place, 'nodes'));
   }
 
-  /** The first of equal ones counts. */
+  /** Of add-ons with the same id the first one counts. */
   async getAddons(place: BridgePlace): Promise<NexaAddon[]> {
     const { success, data } = NexaAddons.parse(await this.getDataFromBridge(place, 'addons'));
     const all = success ? (data ?? []).flatMap(({ addons }) => addons ?? []) : [];

@@ -10,7 +10,7 @@ import { NameFieldDirective } from '#ui/fields/name-field.directive';
 import type { NexaHome } from './nexa-home.ts';
 import { NO_ROOM } from './rooms.ts';
 
-/** Of a device; the room is `NO_ROOM`, or empty as long as none was chosen. */
+/** For a device. `room` is a room's id or `NO_ROOM`; empty as long as nothing was chosen. */
 export const nodeForm = () => new FormGroup({ name: new FormControl('', { nonNullable: true }), room: new FormControl('', { nonNullable: true }) });
 
 /** What people call a device, and where it is. */

@@ -20,7 +20,7 @@ export interface NodeState {
   iconColor?: string;
 }
 
-/** The first tag that a device has decides. */
+/** The first row whose tag a device has decides. */
 const TAGS: readonly [tag: string, icon: IconName, iconColor: string][] = [
   ['light', 'bulb', 'warning'],
   ['gaming', 'game-controller', 'dark'],
@@ -44,7 +44,7 @@ const CAPABILITIES = [
   ...SENSORS.map(([capability]) => capability),
   ...['switchBinary', 'switchLevel', 'doorLockMode', 'color', 'temperature', 'power', 'battery', 'notificationTamper'],
 ];
-/** Devices that come and go do, too. */
+/** Whether the tiles may look different after this event: also when a device has joined or left. */
 export const changesCards = (event: string): boolean => [...CAPABILITIES, '"added"', 'nodeRemoved'].some(word => event.includes(word));
 
 export const has = ({ capabilities }: NexaNode, capability: string): boolean => capabilities.includes(capability);
@@ -56,7 +56,7 @@ export const levelOf = (node: NexaNode): number | undefined => {
   const level = numberOf(node, 'switchLevel');
   return level === undefined ? undefined : Math.trunc(Number((100 * level).toFixed(6))); // 0.57 is 57, not 56.99…
 };
-/** True, false, or nothing that says either. */
+/** Undefined when the device has reported neither. */
 export const flagOf = (node: NexaNode, capability: string): boolean | undefined => flag.parse(reportOf(node, capability)?.value);
 export const colorOf = (node: NexaNode): string | undefined => {
   const value = reportOf(node, 'color')?.value;

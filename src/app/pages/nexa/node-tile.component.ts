@@ -10,13 +10,13 @@ import { flagOf, has, stateOf, type NodeState } from './node-state.ts';
 interface Look {
   /** Missing: the reading stands in its place. */
   icon?: IconName;
-  /** Filled means on, or that something is wrong. */
+  /** The class "on" fills the tile: the device is on, or something is wrong. */
   classes?: string;
-  /** Of the light that it gives. */
+  /** The colour of its light. */
   light?: string;
 }
 
-/** From which charge on, in per cent. */
+/** `from`: the lowest charge, in per cent. */
 const BATTERIES = [
   { from: 50, icon: 'battery-full-outline', color: 'success' },
   { from: 16, icon: 'battery-half-outline', color: 'warning' },

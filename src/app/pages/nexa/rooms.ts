@@ -6,7 +6,7 @@ export const NO_ROOM = 'noRoom';
 export const ALL_ROOMS = 'allRoom';
 
 export interface Section {
-  /** Of a room, or `NO_ROOM`. */
+  /** Id of a room, or `NO_ROOM`. */
   id: string;
   /** Only where several rooms stand below each other; the devices without a room have none. */
   name?: string;
@@ -15,11 +15,11 @@ export interface Section {
   isEmpty: boolean;
 }
 
-/** Of `rooms`, if these are known: a device whose room isn't among them has none, or nobody would find it. */
+/** Id of the device's room. If that isn't among the known `rooms`, the device counts as having none: else nobody would find it. */
 export const roomOf = ({ roomId }: NexaNode, rooms?: readonly NexaRoom[]): string =>
   !roomId || roomId === '0' || rooms?.every(({ id }) => id !== roomId) ? NO_ROOM : roomId;
 
-/** What is selected: the last choice, if that room is still there, else the first room. */
+/** What is selected: the last choice, or all rooms if that one has gone; the first room when nothing was chosen yet. */
 export function selectedRoom(chosen: string | null | undefined, rooms: readonly NexaRoom[]): string {
   if (!chosen) return rooms[0]?.id ?? NO_ROOM;
   return [NO_ROOM, ALL_ROOMS, ...rooms.map(({ id }) => id)].includes(chosen) ? chosen : ALL_ROOMS;

@@ -104,7 +104,7 @@ export class HubSmsCardComponent implements NotificationCard {
     this.logger.say('UPDATED_SUCC', 1000);
   };
 
-  /** The own record first. */
+  /** The signed-in user stands first. */
   private async read(): Promise<Gathered<AjaxHubUser[]>> {
     const users = await this.hub.list(tail`users`, AjaxHubUser);
     const isOwn = ({ id }: AjaxHubUser) => id === this.userId();

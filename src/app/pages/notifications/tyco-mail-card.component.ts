@@ -51,7 +51,7 @@ export class TycoMailCardComponent implements NotificationCard {
     return state.status === 'ready' ? (Object.keys(state.value).sort() as Flag[]) : undefined;
   });
   protected readonly textOf = (flag: Flag) => `${flag}_EVENTS` as const;
-  /** All flags go out as one number: so one change after the other, each once the server tells the one before. */
+  /** All flags are sent together, as one number. So each change waits until the server tells the one before. */
   private last: Promise<unknown> = Promise.resolve();
 
   constructor() {

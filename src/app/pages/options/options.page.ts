@@ -28,7 +28,7 @@ export class OptionsPage {
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
 
-  /** Older PowerManage servers send none that could be set. */
+  /** Older PowerManage servers send no notifications that could be set. */
   protected readonly hasNotifications = signal(false);
 
   constructor() {
@@ -44,7 +44,7 @@ export class OptionsPage {
     await this.navigation.toRoot('/start-profile', { fromRoute: this.router.url });
   }
 
-  /** Of a group that helps each other, or of shared cameras. */
+  /** Scans the code of a group that helps each other, or of shared cameras. */
   protected async scanCode(): Promise<void> {
     try {
       const { JoinByCode } = await import('#pages/help/join-by-code');
@@ -54,7 +54,7 @@ export class OptionsPage {
     }
   }
 
-  /** What was read and written in the old language is built again, all over the app. */
+  /** Loads the app anew: texts in the old language may stand anywhere. */
   protected async changeLanguage(): Promise<void> {
     const before = this.translate.get();
     const { ChLanguagePage } = await import('#ui/controls/ch-language.page');

@@ -53,11 +53,11 @@ export class ChPasswordComponent {
   protected readonly chForm = new FormGroup({
     password: newPassword(),
     passwordConfirm: newPassword(),
-    /** Older ones needn't fit today's pattern. */
+    /** An old password needn't fit today's pattern. */
     oldPw: requiredText(),
   });
   private readonly carryOut = carryOutOnce();
-  /** It was sent, and nobody knows yet what became of it. */
+  /** The new password was sent, and nobody knows yet whether it counts. */
   private isInDoubt = false;
 
   protected readonly changePw = async (): Promise<void> => {
@@ -78,7 +78,7 @@ export class ChPasswordComponent {
     await this.logout.logout({ text, duration, position: 'top' });
   };
 
-  /** Whatever can fail comes before the change. False when other phones may go on getting alarms. */
+  /** Whatever can fail comes before the change. Answers false when other phones may go on getting alarms. */
   private async change(oldPw: string, password: string, encrypted: string): Promise<boolean> {
     const email = this.email();
     const signInWithNew = () => this.auth.firebaseAuth(email, password);
@@ -95,7 +95,7 @@ export class ChPasswordComponent {
       return true;
     };
     if (!(await this.tries.until(() => this.clock.now() < end, forget))) return false;
-    // Whatever comes of this: the next sign-in brings it into the record.
+    // It may fail: the next sign-in writes the password into the record.
     await this.firebase.updateUserPwInAuthentications_v2(uid, encrypted).catch(error => this.logger.handleError(error));
     return true;
   }

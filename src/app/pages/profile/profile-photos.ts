@@ -16,12 +16,12 @@ export class ProfilePhotos {
     return (await this.all(email))[0];
   }
 
-  /** The older ones go only when the new one is there. */
+  /** The older pictures go only when the new one is there. */
   async replace(email: string, picture: Blob): Promise<void> {
     if (!TYPES.includes(picture.type)) throw new Error(`Not a picture that every phone can show: ${picture.type}`);
     const before = await this.all(email);
     await this.firebase.uploadPhoto(folderOf(email), FOLDER, picture);
-    // One that stays is hidden by the new one, and goes with the next change.
+    // An older picture that stays is hidden by the new one, and goes with the next change.
     await this.deleteAll(before).catch(error => this.logger.handleError(error));
   }
 

@@ -17,14 +17,14 @@ export class VendorProfile {
   private readonly sdk = inject(SdkService);
   private readonly store = inject(Store);
 
-  /** Only beside a Crow panel. The account has the new name whatever comes of it, so nobody waits. */
+  /** Only for who comes from a Crow panel. A failure is only logged: the account has the new name all the same. */
   async tellName({ firstname, lastname }: Pick<AccountRecord, 'firstname' | 'lastname'>): Promise<void> {
     const { access_token: token, pType } = await this.store.read('access_token', 'pType');
     if (!token || pType !== 'crow') return;
     await this.sdk.updateAuthUser({ token, body: { first_name: firstname, last_name: lastname } }).catch(error => this.logger.handleError(error));
   }
 
-  /** Only beside a hub, or before any panel was opened. */
+  /** Only for who comes from a hub, or hasn't opened any panel yet. */
   async hasPhone(): Promise<boolean> {
     const { pType, ajaxUID } = await this.store.read('pType', 'ajaxUID');
     return !!ajaxUID && (!pType || pType === 'ajax');
@@ -39,7 +39,7 @@ export class VendorProfile {
   async changePhone(user: AccountRecord, newPhone: string): Promise<boolean> {
     const { userId, token } = await this.hubAccess();
     await this.sdk.changeUserPhone({ token, body: { userId, ajaxPwHash: user.ajaxPassword, newPhone } });
-    const { token: present } = await this.hubAccess(); // it may have been renewed
+    const { token: present } = await this.hubAccess(); // the call before may have renewed the token
     return this.modals.confirmAjaxPhone(user, userId, present);
   }
 

@@ -30,7 +30,7 @@ import { PanelName } from './panel-name.ts';
 import { PanelPlace } from './panel-place.ts';
 import { PreferencesCardComponent } from './preferences-card.component.ts';
 
-/** Milliseconds after a reset: the panel is gone, then the page. */
+/** Milliseconds after a reset until the panel shows as disconnected, and until the page closes. */
 const RESET = { disconnected: 1500, over: 3000 };
 
 /** Names of the modules' fields; the others are the same in every language. */
@@ -109,7 +109,7 @@ export class CrowSettingsComponent implements OnInit {
     return shownTime(end, 'HH:mm:ss · MMM dd');
   }
 
-  /** Read again whatever came of it: nobody shall believe that an installer is locked out who isn't. */
+  /** Reads again whatever came of it: nobody shall believe that an installer is locked out who isn't. */
   protected readonly allowInstaller = async (isAllowed: boolean): Promise<void> => {
     const failure = await this.settings.allowInstaller(isAllowed).catch((error: unknown) => error);
     await this.installer.run();

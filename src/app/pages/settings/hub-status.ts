@@ -18,7 +18,7 @@ const signalOf: Form = (value, tp) => {
   const bars = LEVELS.indexOf(level) + 1;
   return { text: bars ? tp.word(level) : '', ...(bars && { bars }) };
 };
-/** Without a level nobody knows, but it is there. */
+/** A hub may tell no level: it has Wi-Fi all the same. Null means that it has none. */
 const hasWifi = (wifi: unknown) => !!wifi && !['NO_SIGNAL', null].includes((wifi as { signalLevel?: string | null }).signalLevel as string | null);
 const hasNetwork = (gsm: unknown) => !['UNKNOWN', null, undefined].includes((gsm as { networkStatus?: string } | null)?.networkStatus);
 const channels = (value: unknown) => (value ?? []) as string[];
@@ -40,7 +40,7 @@ export const HUB_STATUS: readonly StatusRow<AjaxHub>[] = [
   { key: 'gsm', label: 'CELLULAR_SIGNAL_STRENGTH', icon: 'cellular-outline', form: signalOf },
 ];
 
-/** Below its SIM cards. */
+/** These rows stand below the hub's SIM cards. */
 export const HUB_NETWORK: readonly StatusRow<AjaxHub>[] = [
   {
     key: 'activeChannels',

@@ -3,14 +3,14 @@ import { SessionService } from '#core/accounts/session.service';
 import { Navigation } from '#core/screen/navigation';
 import { CurrentPanel } from '#panel/current-panel';
 
-/** The ways out of a panel that isn't what it was. */
+/** Leads out of a panel that was reset, renamed or removed. */
 @Injectable()
 export class Leaving {
   private readonly current = inject(CurrentPanel);
   private readonly navigation = inject(Navigation);
   private readonly session = inject(SessionService);
 
-  /** People still read what has happened; nothing more can be changed. */
+  /** The page closes in a moment: people still read what has happened, and can't change anything more. */
   readonly hasBegun = signal(false);
   private readonly timers: ReturnType<typeof setTimeout>[] = [];
 
@@ -20,7 +20,7 @@ export class Leaving {
     this.destroyRef.onDestroy(() => this.timers.forEach(clearTimeout));
   }
 
-  /** Who has gone elsewhere meanwhile stays there. */
+  /** Does `step` after that time, unless people have left the page by then. */
   later(milliseconds: number, step: () => unknown): void {
     if (this.destroyRef.destroyed) return;
     this.hasBegun.set(true);

@@ -28,7 +28,7 @@ export class PanelName {
     return this.modals.open(RenamePage, { what }, { cssClass: 'modal-50' });
   }
 
-  /** Not every panel stands there, nor everybody who uses it. */
+  /** The back office doesn't know every panel, nor everybody who uses one. */
   private async renameInOffice(panelName: string): Promise<void> {
     const [id, user] = await Promise.all([this.current.id(), this.account.current()]);
     const email = user?.email ?? '';

@@ -49,7 +49,7 @@ type FeatureSet = z.infer<typeof FeatureSet>;
 
 const Panels = listOf(z.object({ panel_serial: anyText, alias: text }));
 
-/** In this order; those without a field stand in the feature set. */
+/** In the order of the page. A text is a field of the panel's `features`; the functions read the separate feature set. */
 const FEATURES: readonly (readonly [label: TextKey, field: string | ((set: FeatureSet) => unknown)])[] = [
   ['ALERTS', 'alerts'],
   ['EVENTS', ({ events }) => events?.is_enabled],
@@ -92,7 +92,7 @@ export class TycoSettingsComponent implements OnInit {
   private readonly tp = inject(TranslatePipe);
 
   protected readonly info = load(() => this.current.askOf('tyco', panel => this.read(panel)));
-  /** Old servers know of none. */
+  /** Old servers have no feature set. */
   protected readonly features = load<FeatureSet>(() =>
     this.current.askOf('tyco', async ({ tyco }) => (tyco.apiVersion > 4 ? FeatureSet.parse(await this.sdk.getFeatureSet(tyco)) : {})),
   );
@@ -123,7 +123,7 @@ export class TycoSettingsComponent implements OnInit {
     return FEATURES.map(([label, field]) => ({ label, isOn: (typeof field === 'string' ? features[field] : field(set)) === true }));
   }
 
-  /** The panel opens by its name: so the way leads over the list. */
+  /** The key of an open panel holds its name: so people have to open it anew from the list. */
   protected async rename(): Promise<void> {
     const { id, name } = await this.current.read();
     const changed = await this.name.change({ name, rename: to => this.renameAtServer(to) });
@@ -135,7 +135,7 @@ export class TycoSettingsComponent implements OnInit {
     });
   }
 
-  /** The back office alone knows it. */
+  /** Only the back office knows where the panel stands. */
   protected async move(): Promise<void> {
     const find = async () => {
       const system = await this.office.findSystem((await this.current.read()).id);

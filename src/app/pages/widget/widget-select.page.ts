@@ -63,14 +63,14 @@ export class WidgetSelectPage implements ViewWillEnter {
   private readonly tp = inject(TranslatePipe);
   private readonly widgets = inject(HomeWidget);
 
-  /** Undefined when something is missing in it. */
+  /** What the widget's address said; undefined when something is missing there. */
   protected readonly given = signal<GivenByWidget | undefined>(undefined);
   protected readonly step = signal(1);
   protected readonly panel = signal<Panel | undefined>(undefined);
   protected readonly area = signal<Area | undefined>(undefined);
   protected readonly work = oneAtATime<'create'>();
 
-  /** The one that the last reading worked with. */
+  /** The token with which the last reading worked. */
   private token = '';
   protected readonly panels = this.load<Offered[]>(async token => {
     const { results } = Panels.parse(await this.sdk.getPanels({ token }));
@@ -92,7 +92,7 @@ export class WidgetSelectPage implements ViewWillEnter {
     if (this.given()) void this.panels.run();
   }
 
-  /** The app may hold no token yet, or an old one: then the call gets a new one, which is stored. */
+  /** The app may hold no token yet, or an old one: then the sdk gets a new one, and stores it. */
   private load<T>(read: (token: string) => Promise<T | Gathered<T>>): Load<T> {
     return load<T>(async () => {
       const answer = await read((await this.store.get('access_token')) ?? '');
@@ -118,7 +118,7 @@ export class WidgetSelectPage implements ViewWillEnter {
     this.step.set(3);
   }
 
-  /** The widget takes the fields apart at the hyphens. */
+  /** The widget splits this text at its hyphens. */
   protected async createWidget(): Promise<void> {
     const [given, panel, area] = [this.given(), this.panel(), this.area()];
     if (!given || !panel || !area) return;

@@ -18,9 +18,9 @@ import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import { ZwaveDataService, type ZwaveDeviceRecord } from '#panel/zwave/zwave-data.service';
 import { ZwaveOrders } from '#panel/zwave/zwave-orders';
 
-/** Milliseconds. First people read what has started. */
+/** Milliseconds for which people read that it has started, before the next line comes. */
 const READ_START = 500;
-/** Milliseconds until the mirror knows what has joined or left. */
+/** Milliseconds until the backend's mirror of the gateway knows what has joined or left. */
 const MIRRORED = 2000;
 
 /** Lets a device join the Z-Wave gateway, or leave it. Until it has, the gateway is open to any device nearby: so leaving closes it. */
@@ -69,7 +69,7 @@ export class AddRemovePage implements OnInit {
   }
 
   ngOnInit(): void {
-    void this.orders.panelId(); // to be known also when the panel has been left
+    void this.orders.panelId(); // read now, so that it is still known when people have left the panel
     this.own.guard(async () => this.phase() !== 'succeeded' || !this.deviceName.dirty || this.unsaved.ask());
   }
 
@@ -115,7 +115,7 @@ export class AddRemovePage implements OnInit {
           this.deviceName.setValue(String(deviceId));
         }),
         switchMap(deviceId => timer(MIRRORED).pipe(switchMap(() => this.data.getZwaveDeviceBySystemAndDeviceId(panelId, deviceId)))),
-        // Without a connection nothing is found, either.
+        // Without a connection the list is empty, too: that doesn't mean that the device has left.
         filter(({ records, isCurrent }) => isCurrent && isAdding === !!records.length),
         take(1),
         takeUntilDestroyed(this.destroyRef),

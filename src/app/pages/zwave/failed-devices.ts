@@ -15,7 +15,7 @@ import { ZwaveOrders } from '#panel/zwave/zwave-orders';
 /** Milliseconds that the gateway gets to find out whether the device still answers. */
 const PATIENCE = 60_000;
 
-/** The gateway gives up only a device that doesn't answer any more. What people do first, and are asked when it did answer. */
+/** The gateway gives up only a device that no longer answers. So people switch it off first, and are asked about that when it did answer. */
 const ADVICE: Record<string, [first: TextKey, question: TextKey]> = {
   SWITCH_BINARY: ['UNPLUG_DEVICE', 'UNPLUG_QUESTION'],
   DOOR_LOCK: ['RESET_DOORLOCK_SETTINGS', 'RESET_DL_QUESTION'],
@@ -37,8 +37,8 @@ export class FailedDevices {
   private readonly tp = inject(TranslatePipe);
 
   /**
-   * The question comes back until the device has gone from the gateway, whoever has told that, or people give up. Who doesn't wait
-   * for the gateway only reads what became of it.
+   * Asks again and again, until the device has gone from the gateway or people give up. They needn't wait for the gateway: who leaves
+   * the waiting window only reads how it ended.
    */
   async remove(device: ZwaveDeviceEntry): Promise<void> {
     const end = new Subject<void>();
@@ -71,7 +71,7 @@ export class FailedDevices {
     return this.overlays.presentDelete(message, { header: 'REMOVE_FAILED_DEVICE', yes: 'DELETE', ...(first && { subHeader: first }) });
   }
 
-  /** Nothing when it is removed. The mirror may tell that before the answer does, or instead of it. */
+  /** Undefined when the device is removed. The backend's mirror may tell that before the gateway's answer comes, or instead of it. */
   private async carryOut(device: ZwaveDeviceEntry, gone: Promise<'success'>): Promise<Failure | undefined> {
     const wrong = this.tp.transform('SOMETHING_WRONG');
     try {

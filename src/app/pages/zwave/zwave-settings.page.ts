@@ -40,7 +40,7 @@ export class ZwaveSettingsPage implements OnInit {
     return this.change(() => ({ show }));
   }
 
-  /** In the order in which they were ticked. */
+  /** The devices are shown in the order in which they were ticked. */
   protected showDevice({ device_id }: ZwaveDeviceEntry, isShown: boolean): Promise<void> {
     return this.change(({ devices }) => {
       const others = devices.filter(id => id !== device_id);

@@ -43,7 +43,7 @@ async function open(interfaces: Record<string, { id: string }>): Promise<HTMLEle
   });
 }
 
-/** While a command runs, the page never counts as settled. */
+/** In place of `settle`, which would wait for the end of the command. */
 async function pass(milliseconds = 0): Promise<void> {
   for (let turn = 0; turn < 3; turn++) {
     await vi.advanceTimersByTimeAsync(turn ? 0 : milliseconds);
