@@ -66,9 +66,9 @@ export class AjaxAuthComponent implements OnInit {
   protected readonly email = computed(() => this.user().email);
 
   protected readonly ajaxUser = signal<HubAccount>('CHECKING');
-  /** The cloud knows the address, but its codes were never typed. */
+  /** The cloud has an account for the address: then the form for a new one must not say that there is none. */
   protected readonly isKnown = signal(false);
-  /** Where the last code went. */
+  /** The number to which the last code went. */
   protected readonly phoneNumber = signal('');
   protected readonly work = oneAtATime<'auth' | 'register' | 'confirm' | 'send'>();
   /** All views share it. */
@@ -133,7 +133,7 @@ export class AjaxAuthComponent implements OnInit {
       phoneValidationType: 'SMS',
     };
     const isNew = this.ajaxUser() === 'NO';
-    // Each try sends new codes, maybe to another number: so one doesn't count for the next.
+    // A `carryOutOnce` for each try: each sends new codes, maybe to another number, so none may stand for the next one.
     const { validationRequired } = await carryOutOnce()(
       async () => {
         const reply = (await this.sdk.createUserAjax({ body })) as { userId?: string; validationRequired?: boolean } | undefined;
@@ -148,7 +148,7 @@ export class AjaxAuthComponent implements OnInit {
     if (validationRequired) this.logger.say('ACTIVATION_CODES_SENT', 2000);
   }
 
-  /** New codes. They come with a registration, so that needs a password; or with another change of the phone number. */
+  /** Gets new codes: by registering once more, which needs the password, or by changing the phone number once more. */
   protected async sendAgain(): Promise<void> {
     const [userId, token] = [this.ajaxUID(), this.aToken()];
     if (!userId && !this.fields.ajaxPw.value) return this.ajaxUser.set('NO');
@@ -229,7 +229,7 @@ export class AjaxAuthComponent implements OnInit {
     return this.work.run(name, () => action().catch(error => this.logger.handleAjaxError(error)));
   }
 
-  /** Their error marks go, too. */
+  /** Empties these fields, and takes their error marks away. */
   private empty(...names: (keyof typeof this.fields)[]): void {
     for (const name of names) this.fields[name].reset();
   }

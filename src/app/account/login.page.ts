@@ -31,7 +31,7 @@ import { ValidationPatterns } from '#ui/fields/validation-patterns';
 import { AccountHeadComponent } from './account-head.component.ts';
 import type { SignIn } from './sign-in-completion.ts';
 
-/** What follows the form. It is on the phone before it is needed: a provider's window opens only right after the tap. */
+/** Loaded before they are needed: browsers open the window of Google or Apple only right after the tap. */
 const loadCompletion = () => import('./sign-in-completion.ts');
 const loadProviders = () => import('./provider-login.ts');
 /** What the sign-in needs on its way, and the list of systems behind it. */
@@ -46,10 +46,10 @@ const FOLLOWING = [
   () => import('jsencrypt'),
 ];
 
-/** Longest wait for a network that doesn't answer, before the remembered user is told. */
+/** Milliseconds to wait for a network that doesn't answer, before the remembered user is told. */
 const PATIENCE = 10_000;
 
-/** Only what the backend refused says something about the password: a part of the app may be missing, too. */
+/** Only what the backend refused says something about the password: a script that can't be loaded fails here, too. */
 const FAILURES: Meanings = [
   [['auth/too-many-requests'], 'LOGIN_TEMP_BLOCKED_RESET_PW', 6000],
   [['auth/internal-error'], 'SOMETHING_WRONG', 3000],
@@ -101,11 +101,11 @@ export class LoginPage implements OnInit {
   protected readonly lang = inject(TranslateService).selectedLanguage;
   protected readonly langPath = computed(() => `assets/lang_flags/${this.lang()}.png`);
 
-  /** Until the remembered user can be signed in; the user's own choice ends it. */
+  /** Waits for a connection, to sign in the remembered user; ends as soon as people sign in by themselves. */
   private waiting?: Subscription;
-  /** On a phone the chooser covers the page, so a second tap is meant for the first. In a browser it finds a lost window again. */
+  /** Google's or Apple's chooser is open. On a phone a second tap does nothing; in a browser it brings back a window that got lost. */
   private isChoosing = false;
-  /** Who isn't remembered has left the phone. Nobody signs in before: that would end, too. */
+  /** The page's start, which locks out who isn't remembered. A sign-in waits for its end, or it would be locked out, too. */
   private left = Promise.resolve();
 
   protected readonly GOOGLE = LoginProvider.GOOGLE;
@@ -145,7 +145,7 @@ export class LoginPage implements OnInit {
     const { user: record, loginMethod } = await this.store.read('user', 'loginMethod');
     if (!record?.email) return;
     this.loading.set(true);
-    for (const load of FOLLOWING) void fetchAhead(load); // nobody types meanwhile
+    for (const load of FOLLOWING) void fetchAhead(load); // at once, because nobody types meanwhile
     try {
       const user = await within(PATIENCE, this.auth.currentUser());
       if (!user?.email || user.uid !== record.uid) return await this.leave();

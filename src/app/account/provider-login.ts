@@ -20,7 +20,7 @@ export class ProviderLogin {
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
 
-  /** Nothing when it ended before; the user knows why. With `only`, no other address is let in. */
+  /** Undefined when nobody was signed in; the user knows why. With `only`, no other address is let in. */
   async signInWithGoogle_v2(only?: string): Promise<SignIn | undefined> {
     const reply = await this.auth.signInWithGoogle().catch(error => this.tell(error));
     if (!reply) return undefined;

@@ -45,7 +45,7 @@ export class RegistrationPage {
   private readonly registration = inject(Registration);
   private readonly tp = inject(TranslatePipe);
 
-  /** Of the older app; people see whom they register. */
+  /** The user's name in the older app, if the page's address holds it. It is only shown. */
   protected readonly norvane1_username = usernameOf(inject(ActivatedRoute));
   protected readonly keyboardIsVisible = signal(false);
   protected readonly regForm = new FormGroup({

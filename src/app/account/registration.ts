@@ -62,7 +62,7 @@ export class Registration {
     return true;
   }
 
-  /** The address is known. Without an account it belongs to the back office, whose password opens it here, too. */
+  /** For an address that is known already. If it has no account here, it belongs to the back office: then that password works here, too. */
   private async takeOver({ email, password }: NewAccount): Promise<BackendUser | undefined> {
     const provider = (await this.auth.checkLoginData(email)).data?.provider;
     if (provider?.length === 0) {

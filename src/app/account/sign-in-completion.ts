@@ -38,7 +38,7 @@ export class SignInCompletion {
   private readonly store = inject(Store);
   private readonly widget = inject(WidgetRequest);
 
-  /** Unless it is done, the form is to be shown; the user has been told why. */
+  /** After "failed" and "offline" the form has to be shown again; the user has been told why. */
   async navigate(signIn: SignIn): Promise<'done' | 'failed' | 'offline'> {
     const isAutomatic = signIn.method.startsWith('REMEMBER_ME');
     try {
@@ -50,7 +50,7 @@ export class SignInCompletion {
       if (!found && !isNew) {
         if (signIn.password) {
           this.logger.say('INVALID_EMAIL_OR_PW', 2000, 'top');
-          // Nothing is wrong with either, and nothing else would help: a new password can't be asked for without a record.
+          // Address and password are right here, but there is no record: without one people can't even ask for a new password.
           this.logger.say('REGISTRATION_UNFINISHED', 7000, 'top');
         }
         return 'failed';
@@ -68,7 +68,7 @@ export class SignInCompletion {
     }
   }
 
-  /** A password that was changed elsewhere comes into the record. When it was set by mail, that ended the sign-in with Google and Apple. */
+  /** Writes a password that was changed elsewhere into the record, with the providers: a reset by mail ends the sign-in with Google and Apple. */
   private async withTypedPassword(record: AccountRecord, password?: string): Promise<AccountRecord> {
     if (!password) return record;
     try {

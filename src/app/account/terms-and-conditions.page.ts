@@ -85,7 +85,7 @@ export class TermsAndConditionsPage {
   protected readonly date = SETTINGS.policy.date;
   protected readonly sections = privacyPolicy(SETTINGS.policy);
 
-  /** By its own address there is no page below it. */
+  /** Opened by its own address, the page has none below it to go back to. */
   protected async back(): Promise<void> {
     if (this.own.isModal) await this.own.close();
     else await this.navigation.toRoot('/login');

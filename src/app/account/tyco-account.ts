@@ -21,8 +21,8 @@ export const NEW_PASSWORD_WORDS: Meanings = [
 ];
 
 /**
- * A person's account on a PowerManage server, up to its first or next password. For the providers of a view: as long as an
- * answer is missing, the next try must know of it.
+ * A person's account on a PowerManage server, up to its first or next password. Each view provides its own: it remembers a try
+ * whose answer is missing, for the next one.
  */
 @Injectable()
 export class TycoAccount {
@@ -30,7 +30,7 @@ export class TycoAccount {
   private readonly sdk = inject(SdkService);
   private readonly tokens = inject(VendorTokens);
   private readonly carryOut = carryOutOnce();
-  /** As far as is known. */
+  /** The server is known to have the account. */
   private isThere = false;
 
   /** Undefined when there is none. */
@@ -43,7 +43,7 @@ export class TycoAccount {
   /** The server mails a code, with which the first password is set. */
   async register(email: string, server: Server): Promise<void> {
     const send = () => this.sdk.registInteractiveUser({ ...server, body: { email } });
-    // Only an account that is new tells that its mail went out, too.
+    // After a lost answer a new account proves that the mail went out. One that was there before proves nothing.
     await (this.isThere ? send() : this.carryOut(send, () => this.find(email, server)));
     this.isThere = true;
   }

@@ -59,7 +59,7 @@ export class TycoAuthComponent implements OnInit {
   /** The version of its interface. */
   readonly sV = input.required<number>();
 
-  /** Whose server it is. */
+  /** The panel for which the user signs in; its name is shown. */
   readonly panel = input<string>();
 
   protected readonly view = signal<View>('checking');

@@ -28,7 +28,7 @@ import { VendorPasswordComponent } from './vendor-password.component.ts';
     </div>
   `,
   styles: `
-    /* Fields of the form around them. */
+    /* The fields lie in the grid of the form around this component. */
     :host {
       display: contents;
     }

@@ -4,7 +4,7 @@ import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { TextKey } from '#core/texts/translate.service';
 import { PasswordFieldComponent } from '#ui/fields/password-field.component';
 
-/** A password for a vendor's cloud. The phone would fill in the one of this app, or keep the typed one in its place. */
+/** A password for a vendor's cloud. Without auto-fill: the phone would fill in this app's password, or store the typed one in its place. */
 @Component({
   selector: 'app-vendor-password',
   template: ` <app-password-field class="required" autocomplete="off" [control]="control()" [label]="label() | tp" [errorText]="'FIELD_REQUIRED' | tp" /> `,

@@ -53,7 +53,7 @@ export class MainPage {
   }
 
   private async initialize(): Promise<void> {
-    // Nobody may take this panel for the one that was open before.
+    // The menu still holds the entries of the panel that was open before.
     this.menu.navList.set([]);
     const panel = await this.current.read();
     this.log.set({ serial: panel.id });
@@ -67,7 +67,7 @@ export class MainPage {
     await this.checkIfCustomer();
   }
 
-  /** It may have been renamed since it was opened from the list. The control page reads its record anyway. */
+  /** The panel may have got another name since it was opened from the list. The control page reads that by itself. */
   private async readName(crow: PanelOf<'crow'>['crow']): Promise<void> {
     const { name } = await readCrowPanel(this.sdk, crow);
     if (name) this.current.name.set(name);

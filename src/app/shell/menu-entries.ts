@@ -8,7 +8,7 @@ interface Entry {
   id: string;
   label: TextKey | Record<PanelType, TextKey>;
   icon: IconName | '';
-  /** Missing: all. None: shown when something else asks for it. */
+  /** Whose panels have the entry; missing: all. Empty: it is hidden until `enableNavItem` shows it. */
   vendors?: PanelType[];
 }
 

@@ -32,7 +32,7 @@ let count = 0;
 })
 export class NavBarComponent {
   readonly navTitle = input.required<string>();
-  /** What people call it. */
+  /** The home's name. */
   readonly home = input.required<string>();
   readonly navList = input.required<readonly NavItem[]>();
 
@@ -71,7 +71,7 @@ export class NavBarComponent {
     inject(DestroyRef).onDestroy(() => sizes.disconnect());
   }
 
-  /** In a long menu it may lie beyond an edge. `scrollIntoView` would also move the pages beside a menu that slides in. */
+  /** Scrolls a long menu to the entry. `scrollIntoView` would also move the pages beside a menu that slides in. */
   private async showSelected(): Promise<void> {
     const list = await this.list().getScrollElement();
     const entry = this.entries().nativeElement.querySelector('[aria-current]')?.getBoundingClientRect();

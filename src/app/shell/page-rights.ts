@@ -8,12 +8,12 @@ import type { HubRight } from '#panel/hub/hub-rights';
 import { OpenHub } from '#panel/hub/open-hub';
 
 /**
- * For the route of a page that only some may open: `{ path, loadComponent, data: onlyWith('MASTER') }`. With a `query` everybody
- * may open it but with that in its address.
+ * For the route of a page that only some may open: `{ path, loadComponent, data: onlyWith('MASTER') }`. With a `query` the right is
+ * only needed when the page's address has that parameter.
  */
 export const onlyWith = (right: HubRight, query?: string) => ({ right, query });
 
-/** Who surely lacks the right that the page needs, or loses it there, comes to the control page. */
+/** Leads people to the control page who surely lack the right that a page needs, or lose it while they are there. */
 @Injectable()
 export class PageRights {
   private readonly current = inject(CurrentPanel);

@@ -78,7 +78,7 @@ export class Norvane1MigrationPage {
   protected readonly APPLE = LoginProvider.APPLE;
   protected readonly PASSWORD = LoginProvider.PASSWORD;
   protected readonly isIos = inject(Device).platform === 'ios';
-  /** Only the phones' apps have one. */
+  /** Only the phones' apps have a name. */
   protected readonly appName = inject(AppLog).appData?.name;
 
   protected readonly work = oneAtATime<'next' | 'send' | 'google.com' | 'apple.com'>();
@@ -95,7 +95,7 @@ export class Norvane1MigrationPage {
     firePw: requiredText(),
   });
 
-  /** Fields tell nobody else that they have changed. */
+  /** Fields are no signals: this one tells `canGoOn` that they have changed. */
   private readonly typed = toSignal(this.authForm.valueChanges);
 
   constructor() {
@@ -104,7 +104,7 @@ export class Norvane1MigrationPage {
       if (systems) untracked(() => this.takeovers.findKnown(systems));
     });
     void this.theme.setTheme();
-    // A browser can leave the app as a whole.
+    // In a browser people can also leave by closing the tab.
     fromEvent(window, 'beforeunload')
       .pipe(takeUntilDestroyed())
       .subscribe(event => this.mayLeave() || event.preventDefault());
@@ -196,7 +196,7 @@ export class Norvane1MigrationPage {
       void this.logger.addLogItem('4_STEP_MIGRATION_USER_CODE_CHANGED', { panelID: system.panelId });
   }
 
-  /** Who has signed in here by now, is signed out by it. */
+  /** Whoever has signed in on the way here is signed out again. */
   protected async navigateToLoginPage(): Promise<void> {
     const warnings = this.takeovers.warnings();
     if (warnings.length && !(await this.logger.presentConfirmALert(this.tp.transform('MIGRATION_LEAVE'), warnings.join('\n')))) return;

@@ -111,7 +111,7 @@ export class Migration {
 
   // ── 2: the account at the server ──
 
-  /** The first one, and whenever the mail didn't come. */
+  /** Has a code mailed. `isAgain`: people say that the mail before didn't come. */
   async sendCode(isAgain = false): Promise<void> {
     this.hasMail.set(false);
     try {
@@ -207,7 +207,7 @@ export class Migration {
     return this.link();
   }
 
-  /** For who has signed in: the account's record learns of the older one, and the phone is this person's from now on. */
+  /** After a sign-in: the account's record learns of the older one, and the phone belongs to this person from now on. */
   async link(): Promise<void> {
     const { loginMethod } = this;
     try {

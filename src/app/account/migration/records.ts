@@ -30,7 +30,7 @@ export interface Owner {
   older: OlderAccount;
 }
 
-/** A distributor whose server the panel is on. */
+/** The server that the panel is on, with its distributor. */
 export interface Place {
   distributor: DistributorRecord;
   server: string;
@@ -82,7 +82,7 @@ export const ownerEntry = ({ uid, older }: Owner, system: OlderSystem) =>
     partitions: [0, 1, 2],
   }) satisfies SystemUserEntry;
 
-/** `beginnings` are those of a text, by which the back office searches. */
+/** `beginnings` gives all beginnings of a text: the back office searches by them. */
 export const systemOf = (
   owner: Owner,
   system: OlderSystem,

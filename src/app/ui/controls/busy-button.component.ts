@@ -15,7 +15,7 @@ import { TranslatePipe } from '#core/texts/translate.pipe';
     </ion-button>
   `,
   styles: `
-    /* A tap on the disabled button must not reach what listens here. */
+    /* A tap on the disabled button must not count as a click on this component. */
     :host {
       display: block;
       pointer-events: none;
@@ -28,7 +28,7 @@ import { TranslatePipe } from '#core/texts/translate.pipe';
       margin-inline: 0;
       font-size: inherit;
     }
-    /* Among texts. */
+    /* A button without a frame stands among texts. */
     ion-button.button-clear {
       --padding-start: 8px;
       --padding-end: 8px;

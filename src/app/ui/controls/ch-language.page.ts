@@ -10,7 +10,7 @@ import { TranslatePipe } from '#core/texts/translate.pipe';
 import { LANGUAGES, TranslateService } from '#core/texts/translate.service';
 import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 
-/** Long enough to see the mark move to the chosen language. */
+/** Milliseconds in which people see the mark move to the chosen language. */
 const PAUSE = 200;
 
 /** The language chooser. As a modal it answers with the language that the app speaks now; with nothing when it was cancelled. */

@@ -9,7 +9,7 @@ export interface SavedAtOnce<T> {
   /** What the user wants, while that is on its way; otherwise the value. */
   readonly shown: Signal<T>;
   readonly isSending: Signal<boolean>;
-  /** What is wanted while something is on its way goes afterwards, and only the last of it. */
+  /** Sends it. While another change is on its way it waits, and only the last one that waits is sent. */
   change(wanted: T): Promise<void>;
 }
 
@@ -38,7 +38,7 @@ export function savedAtOnce<T>(value: () => T, send: (wanted: T) => Promise<unkn
     },
   });
 
-  /** What was read or saved comes here with the next drawing. */
+  /** Whether the control's value is what was sent. A new value only arrives with the next drawing. */
   const isValue = (sent: T) =>
     new Promise<boolean>(resolve => {
       if (destroyRef.destroyed) return resolve(false);
@@ -46,7 +46,7 @@ export function savedAtOnce<T>(value: () => T, send: (wanted: T) => Promise<unkn
       afterNextRender({ read: () => resolve(JSON.stringify(value()) === JSON.stringify(sent)) }, { injector });
     });
 
-  /** Whether the cloud has it all the same. When that is known already, something else has failed, which comes after it. */
+  /** Whether the cloud has it all the same. If `value` says so before anything is read, the change had worked, and a later step has failed. */
   async function isFound(sent: T): Promise<boolean> {
     if (!loaded || (await isValue(sent))) return false;
     await within(PATIENCE, loaded.renew()).catch(() => undefined);

@@ -45,7 +45,7 @@ export class TextComponent {
   readonly command = input.required<(wanted: string) => Promise<unknown>>();
   /** How many characters it may have. */
   readonly longest = input(Infinity);
-  /** Tells that. */
+  /** What people read when the text is longer. */
   readonly outside = input('');
   readonly code = input(false, { transform: booleanAttribute });
 

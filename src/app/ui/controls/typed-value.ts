@@ -2,9 +2,9 @@ import { DestroyRef, inject, signal } from '@angular/core';
 import { LoggerService } from '#core/screen/logger.service';
 
 interface Field {
-  /** Sends it; false when it can't be the value. */
+  /** Sends the text; false when it can't be the value. */
   save(text: string): boolean;
-  /** Why it can't be. */
+  /** Why a text can't be the value. */
   reason(): string;
   element(): Element | undefined;
 }
@@ -12,7 +12,7 @@ interface Field {
 /** What is typed where each change is saved at once: it goes out when the field is left, and when its view is closed. */
 export function typedValue({ save, reason, element }: Field) {
   const logger = inject(LoggerService);
-  /** Not sent yet. */
+  /** What is typed and not sent yet. */
   const draft = signal<string | undefined>(undefined);
   const isRefused = signal(false);
 

@@ -28,6 +28,6 @@ import { TranslatePipe } from '#core/texts/translate.pipe';
 })
 export class EmailFieldComponent {
   readonly control = input.required<FormControl<string>>();
-  /** `off` where it is somebody else's. */
+  /** `off` where it is somebody else's address. */
   readonly autocomplete = input<'username' | 'off'>('username');
 }

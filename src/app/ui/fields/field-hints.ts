@@ -4,22 +4,22 @@ import { TranslatePipe } from '#core/texts/translate.pipe';
 const FIELDS = 'ion-input, ion-textarea';
 
 /**
- * A field that can't be saved says why, also where its page gives no words for it: that it is empty, and its hint, which the
- * framework hides just then.
+ * Says why a field can't be saved, where its page has no words for that: that it is empty, and the field's own hint, which Ionic
+ * hides as soon as something is wrong.
  */
 @Injectable({ providedIn: 'root' })
 export class FieldHints {
   private readonly tp = inject(TranslatePipe);
-  /** Those whose words are ours. */
+  /** Fields whose error text was set here, not by their page. */
   private readonly own = new WeakSet<Element>();
 
   start(): void {
-    // The star beside its name is for the eyes.
+    // Screen readers don't read the star beside the name of a required field.
     document.addEventListener('focusin', ({ target }) => {
       const field = (target as HTMLElement).closest(FIELDS);
       if (field?.closest('.required')) (target as HTMLElement).ariaRequired = 'true';
     });
-    // Afterwards, because only then the form knows what is wrong.
+    // With a timer, because the form knows only after the event what is wrong.
     for (const event of ['focusout', 'input', 'submit'])
       document.addEventListener(event, ({ target }) => void setTimeout(() => this.explain(target as HTMLElement)), { capture: true });
   }

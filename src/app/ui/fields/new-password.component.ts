@@ -8,7 +8,7 @@ import { PasswordFieldComponent } from './password-field.component.ts';
 import { requiredText } from './required-text.ts';
 import { ValidationPatterns } from './validation-patterns.ts';
 
-/** For each of the two fields. Whether they hold the same, the form says when it is sent. */
+/** For each of the two fields. Whether both hold the same is checked when the form is sent. */
 export const newPassword = () => requiredText(Validators.pattern(ValidationPatterns.password));
 
 /** A new password for the account of this app, what it must be like, and the same once more. */
@@ -28,7 +28,7 @@ export const newPassword = () => requiredText(Validators.pattern(ValidationPatte
     />
   `,
   styles: `
-    /* Two fields of the form around them. */
+    /* The fields lie in the grid of the form around this component. */
     :host {
       display: contents;
     }

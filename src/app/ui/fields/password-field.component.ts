@@ -4,7 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 
-/** A password that can be looked at. What stands inside comes behind the eye: `<button slot="end">`. */
+/** A password, with an eye that shows it. What stands inside comes after the eye: `<button slot="end">`. */
 @Component({
   selector: 'app-password-field',
   template: `

@@ -10,7 +10,7 @@ export class ScanService {
   private readonly scanner = inject(Scanner);
   private readonly tp = inject(TranslatePipe);
 
-  /** What the code says; undefined when people closed the scanner. Fails when the camera does. "any": also of other kinds. */
+  /** What the code says; undefined when people closed the scanner. Fails when the camera does. "any": also other codes than QR. */
   async scan(kind: CodeKind = 'QR'): Promise<string | undefined> {
     const text = await this.scanner.scan(this.tp.transform('SCAN_INFO'), kind);
     if (text !== undefined) this.overlays.showToast(this.tp.transform('SCANNED_SUCC'), 500);

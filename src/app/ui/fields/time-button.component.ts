@@ -30,7 +30,7 @@ export class TimeButtonComponent {
   readonly placeholder = input('–');
   readonly earliest = input('00:00');
   readonly latest = input('23:59');
-  /** People set them, too: times are texts like "07:30:00". */
+  /** People set the seconds, too: then times are texts like "07:30:00". */
   readonly withSeconds = input(false, { transform: booleanAttribute });
   readonly disabled = input(false, { transform: booleanAttribute });
   readonly picked = output<string>();

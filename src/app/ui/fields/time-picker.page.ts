@@ -72,7 +72,7 @@ export class TimePickerPage {
   protected readonly chosen = linkedSignal(() => this.value());
 
   protected readonly COLUMNS = COLUMNS;
-  /** Only of a time with seconds. */
+  /** Hours, minutes and seconds; undefined for a time without seconds. */
   protected readonly parts = computed(() => {
     const parts = this.value().split(':');
     return parts.length > 2 ? parts : undefined;

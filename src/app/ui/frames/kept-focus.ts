@@ -7,7 +7,7 @@ const PATIENCE = 400;
 
 interface Place {
   button: HTMLElement;
-  /** Above it, the nearest one last. */
+  /** The headings above the button, the nearest one last. */
   headings: HTMLElement[];
 }
 
@@ -16,7 +16,7 @@ interface Place {
  * while its work runs, or goes with what it did: then it gets the focus back, or the nearest heading above it.
  */
 export function keepFocus(): void {
-  /** The last one in each window, and on the page below them. */
+  /** Where the focus was last: in each window, and on the page below them. */
   const places = new Map<Element, Place>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const look = () => {
@@ -30,7 +30,7 @@ export function keepFocus(): void {
     heading?.setAttribute('tabindex', '-1');
     focus(heading);
   };
-  // A tap beside a button leaves it.
+  // After a tap the place before doesn't count any more. A tap on a button makes a new one, with `focusin`.
   document.addEventListener('pointerdown', ({ target }) => (target as Element).closest(ABOVE) || places.clear());
   document.addEventListener('focusin', event => {
     const target = event.target as HTMLElement;

@@ -45,16 +45,16 @@ export class PageHeaderComponent {
   private readonly unsaved = inject(Unsaved);
 
   readonly title = input.required<string>();
-  /** Whose page it is: people may have several homes, which look alike. */
+  /** The home's name: people may have several homes, whose pages look alike. */
   readonly home = input('');
   protected readonly user = signal('');
   private readonly heading = viewChild.required<ElementRef<HTMLElement>>('heading');
 
   constructor() {
-    // The browser's tabs and its history name it, too.
+    // The browser's tab and history show the title, too.
     const name = computed(() => [this.title(), this.home()].filter(Boolean).join(' · ') || APP);
     effect(() => (document.title = name()));
-    inject(DestroyRef).onDestroy(() => document.title === name() && (document.title = APP)); // else the next page has named itself
+    inject(DestroyRef).onDestroy(() => document.title === name() && (document.title = APP)); // unless the next page has set its own already
     void this.showUser();
   }
 

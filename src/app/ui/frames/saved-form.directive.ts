@@ -12,12 +12,12 @@ export class SavedFormDirective {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly group = inject(FormGroupDirective, { self: true, optional: true });
 
-  /** Sends what was typed, and closes the modal when that worked. What it rejects with is told; the form stays as it is. */
+  /** Sends what was typed, and closes the modal when that worked. If it fails, people read why, and the form stays as it is. */
   readonly save = input<() => Promise<unknown>>();
-  /** On the button. */
+  /** The word on the button. */
   readonly word = input<TextKey>('SAVE');
 
-  /** For the button, which stands outside of the form. */
+  /** The form's id, by which the button outside of it finds it. */
   readonly id = `form-${++count}`;
   /** What else the form does with its record runs here, too: `frame.work.run('delete', …)`. */
   readonly work = ownModal().finishes(oneAtATime<'save' | 'delete'>());

@@ -99,9 +99,9 @@ export class LocationSelectorPage implements OnInit {
   private readonly places = inject(Places);
 
   readonly icon = input<IconName>('pin');
-  /** Read while the page stands already. */
+  /** Reads where the map starts; the page opens before that. */
   readonly myLocation = input<() => Promise<Partial<Record<'lat' | 'lng', number | null>>>>();
-  /** Goes before the location, with its own icon. */
+  /** If this place has a position, the map starts there, with the place's icon. */
   readonly place = input<Place>();
 
   private readonly placed = computed(() => (this.place()?.lat != null ? this.place() : undefined));

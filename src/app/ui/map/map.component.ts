@@ -59,7 +59,7 @@ export class MapComponent {
   private readonly clock = inject(SteadyClock);
   private readonly theme = inject(ThemeService);
 
-  /** Where it stands at first; a new one moves it there. */
+  /** The map's centre at first; a new one moves the map there. */
   readonly center = input.required<Position>();
   readonly zoom = input(16);
   readonly markers = input<readonly MapMarker[]>([]);
@@ -115,7 +115,7 @@ export class MapComponent {
     });
   }
 
-  /** On the screen, as the map stands now. */
+  /** With their places on the screen, as the map lies now. */
   private onScreen<Thing extends Position>(things: readonly Thing[]): (Thing & { x: number; y: number })[] {
     this.drawings();
     return things.flatMap(thing => {
@@ -146,7 +146,7 @@ export class MapComponent {
       // Without an answer the source would wait for ever.
       fetchSessionToken: (url, options) => fetch(url, options).catch(() => new Response('{}', { status: 503 })),
     });
-    // Whoever answers false keeps an event from the others: then the layer would hear nothing.
+    // `void`: a listener that answers false keeps the event from all others, also from the layer.
     const hear = (event: 'change' | 'tileloadend' | 'tileloaderror', state: 'ready' | 'failed', counts = () => true) =>
       source.on([event], () => void (this.layer.getSource() === source && counts() && this.tell(state)));
     hear('change', 'failed', () => source.getState() === 'error');

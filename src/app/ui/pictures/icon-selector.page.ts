@@ -4,7 +4,7 @@ import { ownModal } from '#core/screen/modals';
 import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import type { IconName } from './icons.ts';
 
-/** For places. */
+/** Icons for the places that a group saves. */
 const ICONS = [
   ...(['home', 'school', 'barbell', 'football', 'storefront', 'business', 'ice-cream', 'car'] as const),
   ...(['bus', 'train', 'bicycle', 'airplane', 'body', 'bed', 'walk', 'color-palette'] as const),

@@ -82,7 +82,7 @@ export class PictureViewPage {
   constructor() {
     afterNextRender(() => this.start());
     this.destroyRef.onDestroy(() => this.swiper?.destroy());
-    // Also after a swipe.
+    // Screen readers hear which picture is shown, also after a swipe.
     const announcer = inject(Announcer);
     effect(() => announcer.say([`${this.index() + 1} / ${this.pictures().length}`, this.current()?.zone_name, this.time()].filter(Boolean).join(', ')));
   }

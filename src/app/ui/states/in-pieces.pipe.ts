@@ -1,6 +1,6 @@
 import { DestroyRef, Pipe, inject, signal, type PipeTransform } from '@angular/core';
 
-/** Fills a phone's screen. */
+/** Entries that are drawn at once, which fill a phone's screen, and those of each further piece. */
 const FIRST = 20;
 const PIECE = 20;
 

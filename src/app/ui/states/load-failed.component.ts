@@ -53,12 +53,12 @@ import type { IconName } from '#ui/pictures/icons';
 })
 export class LoadFailedComponent {
   readonly text = input<TextKey>();
-  /** When it was read. */
+  /** When the old state was read that still shows. */
   readonly since = input<Date>();
   readonly icon = input<IconName>('cloud-offline-outline');
-  /** What helps. */
+  /** The word on the button. */
   readonly action = input<TextKey>('RETRY');
-  /** Takes no more than a row. */
+  /** Stands in a card, and takes no more room than a row. */
   readonly inCard = input(false, { transform: booleanAttribute });
   /** Some records can't be understood: trying again wouldn't help. */
   readonly isOdd = input(false, { transform: booleanAttribute });

@@ -53,7 +53,7 @@ export class MissingScriptComponent {
   protected readonly scripts = inject(MissingScripts);
   private readonly dialog = viewChild.required<ElementRef<HTMLDialogElement>>('dialog');
 
-  /** Without one there is nothing to go back to. */
+  /** Whether a page stands below the question: without one, "Cancel" would lead nowhere. */
   protected readonly hasPage = signal(false);
   protected readonly isLoading = signal(false);
 

@@ -54,7 +54,7 @@ import { DottedPipe } from './dotted.pipe.ts';
     small .number {
       margin-inline-end: 4px;
     }
-    /* Of a zone or a partition. All partitions are "ALL". */
+    /* The number of a zone or a partition, or "ALL" partitions. */
     .number {
       display: inline-grid;
       place-items: center;

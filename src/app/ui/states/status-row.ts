@@ -7,9 +7,9 @@ import type { IconName } from '#ui/pictures/icons';
 /** How something is, in words. */
 export interface Status {
   readonly text: string;
-  /** Only this is red. */
+  /** Shown in red; all else isn't. */
   readonly isWrong?: boolean;
-  /** Out of three; the text is for who doesn't see them. */
+  /** Full bars, out of three; then `text` is only for screen readers. */
   readonly bars?: number;
 }
 
@@ -17,7 +17,7 @@ type Of<Value> = (value: Value, tp: TranslatePipe) => Status;
 
 /** A row of a table that tells how a device or a hub is. */
 export interface StatusRow<Item extends object> {
-  /** Without `when` it shows when the item has this, also with `null`. */
+  /** The item's member. The row shows when the item has it, also as `null`, and `when` allows it. */
   readonly key: string;
   readonly when?: (item: Item) => boolean;
   readonly label: Wording;
@@ -39,10 +39,10 @@ export const linesOf = <Item extends object>(table: readonly StatusRow<Item>[], 
 
 // ── The forms of a value ──
 
-/** A row is there and its value isn't. */
+/** Stands in a row whose value is missing. */
 export const UNKNOWN = '-';
 
-/** As it stands, with its unit. */
+/** The value as it stands, with its unit. */
 export const measured =
   (unit = '', perUnit = 1): Of<unknown> =>
   value => ({ text: (value ?? '') === '' ? UNKNOWN : typeof value === 'number' ? quantity(value / perUnit, unit) : `${String(value)}${unit}` });
@@ -57,7 +57,7 @@ export const either =
 
 export const onOrOff = either('ON', 'OFF');
 
-/** A word of the vendor's. */
+/** A vendor's word, translated if the app knows it. */
 export const word: Of<unknown> = (value, tp) => ({ text: tp.word(value as string | null) });
 
 /** Texts by the value; for another value there is none. */
@@ -68,7 +68,7 @@ export const oneOf =
     return { text: text ? say(tp, text) : '' };
   };
 
-/** How well something is heard. The first word means: not at all. */
+/** How strong a signal is. The first word means that there is none. */
 export const barsOf =
   (...levels: readonly [none: string, weak: string, normal: string, strong: string]): Of<unknown> =>
   (value, tp) => {
