@@ -13,7 +13,7 @@ const entersPanel: CanActivateFn = async ({ paramMap }) => {
   return ((await homes.mayEnter(key)) && (await session.enterPanel(key))) || new RedirectCommand(router.parseUrl('/start-panel'), { replaceUrl: true });
 };
 
-/** Who still has to type the panel's new code sees nothing before: the control page asks for it. */
+/** Until people have typed the panel's new code, they see only the control page, which asks for it. */
 const showsAll: CanActivateChildFn = async ({ routeConfig }) => {
   const [homes, session, router] = [inject(Homes), inject(SessionService), inject(Router)];
   const panel = routeConfig?.path === 'control' ? undefined : await session.openPanel();

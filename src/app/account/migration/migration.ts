@@ -52,7 +52,7 @@ export class Migration {
   private readonly tokens = inject(VendorTokens);
   private readonly tp = inject(TranslatePipe);
 
-  /** From 1. */
+  /** The open step, from 1. */
   readonly step = signal(1);
   readonly email = signal('');
   readonly view = signal<AtServer>('sign-in');

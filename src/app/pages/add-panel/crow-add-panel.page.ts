@@ -62,7 +62,7 @@ export class CrowAddPanelPage implements ViewWillEnter {
   protected readonly addPanelFormReady = signal(false);
   protected readonly work = oneAtATime<'add'>();
   protected readonly addPanelForm = crowPanelForm();
-  /** Of the Crow account. With a token it is only needed when it has changed. */
+  /** The password of the Crow account. With a token it is only needed when it has changed. */
   protected readonly pw = new FormControl('', { nonNullable: true });
 
   async ionViewWillEnter(): Promise<void> {

@@ -30,7 +30,7 @@ const Location = z.object({ latitude: number, longitude: number });
 
 const NOTHING: Shown<Element[]> = { state: signal({ status: 'ready', value: [], outdated: false }), isReading: signal(false), run: async () => undefined };
 
-/** What the open home has that rules can be about. Read once for each wizard: a hub's cloud counts the requests. */
+/** What the open home has that rules can be about. Read once for each wizard: a hub's cloud allows only some requests a minute. */
 @Injectable()
 export class HomeElements {
   private readonly current = inject(CurrentPanel);

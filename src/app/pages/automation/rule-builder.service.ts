@@ -9,7 +9,7 @@ export class RuleBuilderService {
   private readonly before = signal<RuleDraft>({});
   private readonly chosen = signal<RuleDraft>({});
 
-  /** As people see it. */
+  /** The rule as people see it. */
   readonly draft = computed<RuleDraft>(() => ({ ...this.before(), ...this.chosen() }));
 
   readonly hasChanges = computed(() => Object.keys(this.chosen()).length > 0);

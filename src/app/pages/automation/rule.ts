@@ -77,7 +77,7 @@ export interface AutomationRuleRecord {
 
 const Status = z.looseObject({
   name: text,
-  /** What is then true of the device; a Z-Wave device has one. */
+  /** What is true of the device in this state; of a Z-Wave device that is one thing. */
   attributes: z.nullish(z.union([z.array(z.looseObject({ name: z.string(), value: z.unknown() })), z.looseObject({ name: z.string(), value: z.unknown() })])),
   color: text,
   /** The hub's own word for it. */

@@ -145,7 +145,7 @@ export class FirebaseChatService {
 
   // ── Calls for help ──
 
-  /** Those that are active. */
+  /** Only the active calls. */
   getAssistanceSessionsByRoom(roomId: string): Live<AssistanceSessionRecord> {
     const where: [string, '==', unknown][] = [
       ['roomId', '==', roomId],

@@ -20,7 +20,7 @@ export interface PlaceRecord {
   lng: number;
 }
 
-/** Until the person has written others. They are sent as they stand, so they aren't translated. */
+/** Ready sentences of people who have saved none of their own. They are sent as they stand, so they aren't translated. */
 export const staticPredefinedMessages = ['Thank you.', "I'm on my way!", 'I need your help!', "I'm in trouble!", 'Call the police!'];
 
 /** A person as the groups know them. */

@@ -59,7 +59,7 @@ export class AjaxAddPage implements OnInit {
   private readonly tp = inject(TranslatePipe);
 
   readonly panel = input.required<SystemRecord>();
-  /** Of the user at the hub's cloud, like `uid`. */
+  /** The user's token at the hub's cloud; `uid` is their id there. */
   readonly token = input.required<string>();
   readonly uid = input.required<string>();
   readonly user = input.required<AccountRecord>();

@@ -50,7 +50,7 @@ export class JoinDialogs {
     });
   }
 
-  /** Also brings the hub into the user's account. */
+  /** Asks for the hub's name, and brings the hub into the user's account. */
   hubName(panel: SystemRecord, user: AccountRecord, token: string, uid: string): Promise<string | undefined> {
     return this.unlessLeft(() => this.modals.open(AjaxAddPage, { panel, token, uid, user }, { cssClass: 'mini-modal' }));
   }

@@ -276,7 +276,7 @@ export class NexaHome {
     this.remember(place, 'nodes', edit, isOrder);
   }
 
-  /** What a command has done, shown at once, and also when the reading that follows fails. */
+  /** Shows at once what a command has done, also when the reading that follows fails. */
   changeRooms(place: BridgePlace, edit: (rooms: readonly NexaRoom[]) => readonly NexaRoom[]): void {
     this.roomReading.update(now => (now.bridgeId === place.bridgeId ? { ...now, rooms: edit(now.rooms) } : now));
     this.remember(place, 'rooms', edit);

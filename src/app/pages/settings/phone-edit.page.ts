@@ -65,7 +65,7 @@ export class PhoneEditPage implements OnInit {
     }),
   });
   protected readonly work = this.own.finishes(oneAtATime<'save'>());
-  /** What was shown, and what was sent: a try may have worked though it failed. */
+  /** The numbers that this form has shown or sent: a try that failed may have worked all the same. */
   private readonly known: string[] = [];
 
   ngOnInit(): void {

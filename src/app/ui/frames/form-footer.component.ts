@@ -4,7 +4,7 @@ import { TranslatePipe } from '#core/texts/translate.pipe';
 import { BusyButtonComponent } from '#ui/controls/busy-button.component';
 import { SavedFormDirective } from './saved-form.directive.ts';
 
-/** Below the form of a frame: its "Save". What stands inside comes before it. */
+/** The "Save" below a frame's form. What stands inside comes before that button. */
 @Component({
   selector: 'app-form-footer',
   template: `

@@ -3,7 +3,7 @@ import { SETTINGS } from '#platform/settings';
 
 export const NO_IMAGE = 'assets/images/no_image.png';
 
-/** Of a zone, an output or a keypad, by its type number. */
+/** The picture of a zone, an output or a keypad, by its type number. */
 export const crowPicture = (type: number | string): string => `assets/images/devices/${type}.jpg`;
 
 interface TycoDevice {
@@ -25,7 +25,7 @@ const HUB_PRODUCTS: Partial<Record<string, string>> = {
   motioncamoutdoorphod: 'MotionCamOutdoor',
 };
 
-/** Of a hub ("Hub") or of one of its devices, in its colour. */
+/** The picture of a hub ("Hub") or of one of its devices, in its colour. */
 export function hubPicture(deviceType: string, color: string | null | undefined): string {
   if (!color) return NO_IMAGE;
   const type = deviceType.toLowerCase();

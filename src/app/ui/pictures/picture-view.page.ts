@@ -64,7 +64,7 @@ export class PictureViewPage {
   readonly pictures = input.required<readonly PictureViewItem[]>();
   /** The one that is shown first. */
   readonly pictureIndex = input<number>();
-  /** Of the Crow cloud, which then deletes pictures of the panel `mac`. Without it they are snapshots of IP cameras. */
+  /** The token of the Crow cloud, which then deletes pictures of the panel `mac`. Without it these are snapshots of IP cameras. */
   readonly token = input<string | null>();
   readonly mac = input<string | null>();
   readonly title = input<string>();
