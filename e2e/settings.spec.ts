@@ -234,6 +234,6 @@ test('each card fails alone, and says nothing that was not read; another languag
 
   await choose(page, 'Options');
   await page.getByRole('button', { name: 'Change language' }).click();
-  await page.getByRole('radio', { name: 'Norwegian' }).click();
+  await Promise.all([page.waitForEvent('load'), page.getByRole('radio', { name: 'Norwegian' }).click()]);
   await expect(page.getByRole('button', { name: 'Systeminnstillinger' })).toBeVisible();
 });
