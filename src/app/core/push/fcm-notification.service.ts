@@ -44,7 +44,7 @@ export class FcmNotificationService {
   private again?: ReturnType<typeof setTimeout>;
   private hasBegun = false;
 
-  /** When nobody has done it in this run of the app: what arrives would stay unheard. */
+  /** Registers the phone unless that was done since the app started: until then nobody hears the messages that arrive. */
   async resume(): Promise<void> {
     if (!this.hasBegun) await this.register();
   }
@@ -108,7 +108,7 @@ export class FcmNotificationService {
   }
 
   private async replaceToken(token: string): Promise<void> {
-    await this.last; // which may have asked for it
+    await this.last; // a registration may have asked for this token, and stores it
     if ((await this.store.get('fcm_token')) !== token) await this.register();
   }
 
@@ -126,8 +126,8 @@ export class FcmNotificationService {
       provider: log.provider ?? 'NO_DATA',
       platform: device.platforms.join(','),
     };
-    // After a new password the backend ends this sign-in here, and a lost phone stays silent. Nor does the record of a deleted account
-    // come back: whoever gets the address later would get these alarms. Looking all that up has taken a while.
+    // Finding the panels has taken a while. This fails if the backend has ended the sign-in meanwhile: after a new password a lost phone
+    // must stay silent, and the record of a deleted account must not come back, or whoever gets its address later gets these alarms.
     await this.auth.freshIdToken();
     await this.firebase.saveOrUpdateFCMtoken(email, record => {
       if (isOver()) return undefined;

@@ -42,7 +42,8 @@ export class PushNews {
 
   private async hear(message: PushPayload): Promise<void> {
     const { fcm_token: token, user, lastUser } = await this.store.read('fcm_token', 'user', 'lastUser');
-    // It is for somebody who has left, or the phone has lost its keys and nobody knows for whom. A home's door asks that itself.
+    // With an empty token it is for somebody who has left. With none, or no user, the store was lost, and nobody knows for whom it is:
+    // then only a ring counts, because the doorbell itself asks whose home it is.
     const isKnown = !!token && !!(user || lastUser);
     if (token === '' || !(isKnown || isRing(message))) return;
     this.freshness.hear();

@@ -4,8 +4,8 @@ import { Store } from '#platform/store';
 import { Tries } from '#core/changing/tries';
 
 /**
- * The phone's address for push messages belongs to whoever is signed in. When a session ends, it still stands in that person's
- * record: `fcm_token` is empty then, until the phone has got another. Nobody is registered with it before.
+ * Gets the phone a new push token after each session: the old one still stands in the record of the person who was signed in, and
+ * would go on bringing their alarms. An empty `fcm_token` in the store means that this is still to be done.
  */
 @Injectable({ providedIn: 'root' })
 export class PushToken {
@@ -29,7 +29,7 @@ export class PushToken {
 
   private async run(): Promise<void> {
     if ((await this.store.get('fcm_token')) !== '') return;
-    // What came for that person meanwhile, the phone keeps for whoever listens next.
+    // The phone holds back that person's messages until something listens: here they are heard and dropped.
     const ignored = this.push.messages.subscribe({ error: () => undefined });
     try {
       await this.push.clearAll();
