@@ -44,7 +44,7 @@ export class AccountService {
    * alarms, their call for help and what they have chosen stay with them. In other tabs they may go on.
    */
   async lock(): Promise<void> {
-    // Who comes to the form later in this run has left by then, often because somebody else is just signing in in another tab.
+    // Once a session has ended in this run, its person's keys are gone: what is here now may be of somebody who signs in in another tab.
     if (this.session.ends || (await this.tabs.isAnotherUsed())) return;
     this.auth.leave();
     await this.session.lock();

@@ -88,7 +88,7 @@ export class AuthService {
     return (await this.auth.currentUser())?.providerData.map(({ providerId }) => providerId) ?? [];
   }
 
-  /** Whoever was signed in when the app was closed isn't any more. */
+  /** Ends the sign-in that is left from an earlier start of the app, as soon as the backend is next needed. */
   leave(): void {
     this.auth.leave();
   }
@@ -157,7 +157,7 @@ export class AuthService {
     await this.call('webAuthClaim', { uid, claims }, await this.signedInIdToken());
   }
 
-  /** The signed-in user's own account. Their ID token is new, so that all else of theirs can be deleted with it afterwards. */
+  /** The signed-in user's own account. A new ID token is fetched before: it outlives the account, so that its records can be deleted afterwards. */
   async deleteUser(uid: string): Promise<void> {
     await this.call('deleteUser', { uid }, (await this.freshIdToken())?.token);
   }

@@ -7,7 +7,7 @@ interface Making<Entry, Wanted, Reply> {
   make(wanted: Wanted): Promise<Reply>;
   /** Whether this entry may have come of that try. */
   isFrom(entry: Entry, tried: Wanted): boolean;
-  /** Makes of an entry that came of an earlier try what the form says now. */
+  /** Brings an entry that an earlier try has made up to what the form says now. */
   bring(entry: Entry, wanted: Wanted, tried: readonly Wanted[]): Promise<unknown>;
 }
 

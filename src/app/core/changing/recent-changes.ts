@@ -28,7 +28,7 @@ interface Change {
 interface Options {
   /** Milliseconds. */
   lasts?: number;
-  /** A device has to carry it out, and may not: so it isn't believed unless a reading tells it. */
+  /** A device has to carry it out, and may fail to: so it isn't believed unless a reading tells it. */
   isOrder?: boolean;
 }
 

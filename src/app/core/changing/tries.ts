@@ -18,15 +18,15 @@ export class Tries {
   private readonly logger = inject(LoggerService);
   private readonly session = inject(SessionService);
   private readonly waiting = new Set<() => void>();
-  /** Begun with the first failure: what it loads would weigh on each sign-in. */
+  /** The connection is followed only from the first failure on: the scripts for it would weigh on each sign-in. */
   private stopFollowing?: () => void;
 
   constructor() {
-    const isBack = () => this.hurry();
-    window.addEventListener('online', isBack);
+    const hurry = () => this.hurry();
+    window.addEventListener('online', hurry);
     inject(DestroyRef).onDestroy(() => {
       this.stopFollowing?.();
-      window.removeEventListener('online', isBack);
+      window.removeEventListener('online', hurry);
     });
   }
 

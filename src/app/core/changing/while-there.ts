@@ -5,7 +5,7 @@ import { Overlays } from '#core/screen/overlays';
 
 /**
  * For a window about something that others may delete meanwhile. Then a change of it fails: people read why, and the window closes
- * with `answer`, as if it had been deleted there. That something wasn't found doesn't prove it: `isThere` asks the list.
+ * with `answer`, as if they had deleted it there themselves. "Not found" alone doesn't prove a deletion: so `isThere` asks the list.
  *
  *     private readonly whileThere = whileThere(this.own, async () => (await this.home().readRooms()).some(…), () => 'CHANGED');
  *     await this.whileThere(() => this.home().changeRoom(…));

@@ -11,7 +11,7 @@ interface Access {
   remote_access_password: string | undefined;
 }
 
-/** For a panel that is in the account already: who was removed there has kept it, with a code that opens nothing any more. */
+/** Gives Crow's cloud the person's new code for a panel that is in their account already: it stays there after a removal, with the old code. */
 export async function renewBinding(sdk: SdkService, token: string, { mac, user_code: userCode, remote_access_password }: Access): Promise<void> {
   const binding = CrowBinding.parse(await sdk.getPanelById({ token, control_panel_mac: mac }));
   const remote_access_pw = remote_access_password || binding.remote_access_password;

@@ -56,7 +56,7 @@ export class InvitationService {
     return this.documents.get<SystemRecord>(SYSTEMS, id);
   }
 
-  /** As `findSystem`, but fails when the back office doesn't want to speak of it: there is one, then, of other people. */
+  /** As `findSystem`, but fails when the back office refuses to answer. For a panel of the older app that means: somebody else has it here already. */
   async findOwnSystem(serial: string): Promise<SystemRecord | undefined> {
     return (await this.documents.find<SystemRecord>(SYSTEMS, { where: [['serialNumber', '==', serial.toUpperCase()]] }))[0];
   }

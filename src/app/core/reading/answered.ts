@@ -1,10 +1,10 @@
 import { DestroyRef, inject, linkedSignal, signal, type Signal } from '@angular/core';
 import type { Shown } from './load.ts';
 
-/** Milliseconds for which what stands below waits for the first answers, so that nothing moves under a finger. */
+/** Milliseconds that the lower part of a page waits for the first answers of the upper one, so that nothing moves under a finger. */
 const FIRST_ANSWERS = 4000;
 
-/** True when a view has waited long enough for them. */
+/** True when a view has waited that long. */
 export function overdue(): Signal<boolean> {
   const isLate = signal(false);
   const timer = setTimeout(() => isLate.set(true), FIRST_ANSWERS);

@@ -37,7 +37,7 @@ function mergeLists(now: unknown[], shown: unknown[], typed: unknown[]): unknown
   const isThere = new Set(now.map(keyOf));
   const kept = now.filter(entry => after.has(keyOf(entry)) || !before.has(keyOf(entry)));
   const added = typed.filter(entry => !before.has(keyOf(entry)) && !isThere.has(keyOf(entry)));
-  // Who added what is there already, because others did so, too, or because it couldn't be read, sets it.
+  // An entry that people added may be there already: others have added it, too, or the form couldn't read it. Then it gets what they typed.
   const changed = (entry: unknown, key: string) => (after.has(key) ? merge(entry, before.get(key) ?? (isRecord(entry) ? {} : entry), after.get(key)) : entry);
   return [...kept.map(entry => changed(entry, keyOf(entry))), ...added];
 }

@@ -63,8 +63,8 @@ export class LoggerService {
   }
 
   /**
-   * For whoever gets the failure of something that people wanted: says it, in these words or in general, and then whether it was
-   * only the connection. Silent when they know of this failure already, because its reason was told where it was noticed.
+   * Tells people that something they wanted has failed: with `text` or, without one, in general words, which also say when only the
+   * connection is missing. Silent when they know of this failure already, because its reason was told where it was noticed.
    */
   tell(err: unknown, text: TextKey = 'SOMETHING_WRONG', duration = 2000, position?: 'top' | 'bottom'): undefined {
     void this.handleError(err);

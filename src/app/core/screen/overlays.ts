@@ -56,8 +56,8 @@ export class Overlays {
   private readonly tp = inject(TranslatePipe);
 
   /**
-   * Loads what messages and questions need: once they are due because the connection is lost, it wouldn't come any more. For the time
-   * after the first page, which must not wait for it.
+   * Loads the scripts of messages and questions before there is one: a message that the connection is lost couldn't load them any
+   * more. To be called after the first page, which must not wait for them.
    */
   async prepare(): Promise<void> {
     await Promise.allSettled([
@@ -233,7 +233,7 @@ export class Overlays {
     return !!top;
   }
 
-  /** What a tap beside it closes, the framework closes itself. */
+  /** For the Escape key. Modals that a tap beside them closes are left to the framework, which closes them by itself. */
   async escape(): Promise<void> {
     if (this.isPageBlocked() || document.querySelector(':is(ion-action-sheet, ion-popover):not(.overlay-hidden)')) return;
     if (!(await this.modals.top())?.backdropDismiss) await this.closeTopModal();
