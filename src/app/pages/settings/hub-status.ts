@@ -5,13 +5,13 @@ import type { AjaxHub } from '#panel/hub/hub-records';
 const TYPES: Partial<Record<string, string>> = { HUB: 'Hub', HUB_PLUS: 'Hub Plus', HUB_2: 'Hub 2', HUB_2_PLUS: 'Hub 2 Plus' };
 const LEVELS = ['WEAK', 'NORMAL', 'STRONG'];
 
-type Form = StatusRow<AjaxHub>['form'];
+type StatusOf = StatusRow<AjaxHub>['status'];
 
 const says =
-  (isGood: (value: unknown) => boolean, good: TextKey, bad: TextKey, isWrong = true): Form =>
+  (isGood: (value: unknown) => boolean, good: TextKey, bad: TextKey, isWrong = true): StatusOf =>
   (value, tp): Status => ({ text: tp.transform(isGood(value) ? good : bad), isWrong: isWrong && !isGood(value) });
 
-const signalOf: Form = (value, tp) => {
+const signalOf: StatusOf = (value, tp) => {
   const level = (value as { signalLevel?: string | null } | null)?.signalLevel;
   if (!level) return { text: tp.transform('NO_DATA') };
   if (level === 'NO_SIGNAL') return { text: tp.transform('NO_SIGNAL') };
@@ -25,19 +25,19 @@ const channels = (value: unknown) => (value ?? []) as string[];
 
 /** How a hub is. Its name and connection stand above. */
 export const HUB_STATUS: readonly StatusRow<AjaxHub>[] = [
-  { key: 'hubSubtype', label: 'HUB_TYPE', icon: 'hardware-chip-outline', form: type => ({ text: TYPES[String(type)] ?? '' }) },
-  { key: 'wifi', label: () => 'Wi-Fi', icon: 'wifi-outline', form: says(hasWifi, 'CONNECTED', 'NOT_CONNECTED') },
-  { key: 'wifi', label: 'WIFI_SIGNAL_STRENGTH', icon: 'wifi-outline', form: signalOf },
+  { key: 'hubSubtype', label: 'HUB_TYPE', icon: 'hardware-chip-outline', status: type => ({ text: TYPES[String(type)] ?? '' }) },
+  { key: 'wifi', label: () => 'Wi-Fi', icon: 'wifi-outline', status: says(hasWifi, 'CONNECTED', 'NOT_CONNECTED') },
+  { key: 'wifi', label: 'WIFI_SIGNAL_STRENGTH', icon: 'wifi-outline', status: signalOf },
   {
     key: 'battery',
     label: 'BATTERY_CHARGE',
     icon: 'battery-full-outline',
-    form: (battery, tp) => measured('%')((battery as AjaxHub['battery'])?.chargeLevelPercentage ?? null, tp),
+    status: (battery, tp) => measured('%')((battery as AjaxHub['battery'])?.chargeLevelPercentage ?? null, tp),
   },
-  { key: 'tampered', label: 'LID', icon: 'build-outline', form: either('OPEN', 'CLOSED', true) },
-  { key: 'externallyPowered', label: 'EXT_POWER', icon: 'power-outline', form: says(value => value === true, 'CONNECTED', 'NOT_CONNECTED', false) },
-  { key: 'gsm', label: 'CELLULAR_DATA', icon: 'cellular-outline', form: says(hasNetwork, 'CONNECTED', 'NOT_CONNECTED') },
-  { key: 'gsm', label: 'CELLULAR_SIGNAL_STRENGTH', icon: 'cellular-outline', form: signalOf },
+  { key: 'tampered', label: 'LID', icon: 'build-outline', status: either('OPEN', 'CLOSED', true) },
+  { key: 'externallyPowered', label: 'EXT_POWER', icon: 'power-outline', status: says(value => value === true, 'CONNECTED', 'NOT_CONNECTED', false) },
+  { key: 'gsm', label: 'CELLULAR_DATA', icon: 'cellular-outline', status: says(hasNetwork, 'CONNECTED', 'NOT_CONNECTED') },
+  { key: 'gsm', label: 'CELLULAR_SIGNAL_STRENGTH', icon: 'cellular-outline', status: signalOf },
 ];
 
 /** These rows stand below the hub's SIM cards. */
@@ -46,13 +46,13 @@ export const HUB_NETWORK: readonly StatusRow<AjaxHub>[] = [
     key: 'activeChannels',
     label: 'ETHERNET',
     icon: 'git-network-outline',
-    form: says(value => channels(value).includes('ETHERNET'), 'CONNECTED', 'NOT_CONNECTED', false),
+    status: says(value => channels(value).includes('ETHERNET'), 'CONNECTED', 'NOT_CONNECTED', false),
   },
   {
     key: 'noiseLevel',
     label: tp => `${tp.transform('AVERAGE_NOISE')} (dBm)`,
     icon: 'pulse-outline',
-    form: (value, tp) => {
+    status: (value, tp) => {
       const noise = value as Record<string, unknown> | null;
       if (noise?.['high'] === true) return { text: tp.transform('NOISE_LEVEL_HIGH'), isWrong: true };
       return { text: ['avgValueDataChannel', 'avgValueChannel1', 'avgValueChannel2'].map(channel => noise?.[channel] ?? '-').join(' / ') };

@@ -20,18 +20,18 @@ export interface ServerStatus {
 
 type Row = StatusRow<ServerStatus>;
 
-const plain: Row['form'] = value => ({ text: String(value ?? '') });
+const plain: Row['status'] = value => ({ text: String(value ?? '') });
 const isOld = ({ isNew }: ServerStatus) => !isNew;
-const counted = (key: string, label: Row['label'], icon: Row['icon']): Row => ({ key, when: isOld, label, icon, form: plain });
+const counted = (key: string, label: Row['label'], icon: Row['icon']): Row => ({ key, when: isOld, label, icon, status: plain });
 
 export const SERVER_STATUS: readonly Row[] = [
-  { key: 'manufacturer', when: ({ isNew }) => isNew, label: 'MANUFACTURER', icon: 'business-outline', form: plain },
-  { key: 'model', label: 'MODEL', icon: 'hardware-chip-outline', form: model => ({ text: String(model ?? '').toUpperCase() }) },
-  { key: 'serial', label: 'SERIAL', icon: 'barcode-outline', form: plain },
-  { key: 'server', label: 'SERVER', icon: 'server-outline', form: plain },
-  { key: 'versions', label: 'SERVER_VERSION', icon: 'layers-outline', form: plain },
-  { key: 'max_partitions', when: ({ max_partitions: max }) => typeof max === 'number', label: 'MAX_PARTITIONS', icon: 'grid-outline', form: plain },
-  { key: 'enabled_partition_mode', when: isOld, label: 'PARTITION_MODE', icon: 'grid-outline', form: either('ENABLED', 'DISABLED') },
+  { key: 'manufacturer', when: ({ isNew }) => isNew, label: 'MANUFACTURER', icon: 'business-outline', status: plain },
+  { key: 'model', label: 'MODEL', icon: 'hardware-chip-outline', status: model => ({ text: String(model ?? '').toUpperCase() }) },
+  { key: 'serial', label: 'SERIAL', icon: 'barcode-outline', status: plain },
+  { key: 'server', label: 'SERVER', icon: 'server-outline', status: plain },
+  { key: 'versions', label: 'SERVER_VERSION', icon: 'layers-outline', status: plain },
+  { key: 'max_partitions', when: ({ max_partitions: max }) => typeof max === 'number', label: 'MAX_PARTITIONS', icon: 'grid-outline', status: plain },
+  { key: 'enabled_partition_mode', when: isOld, label: 'PARTITION_MODE', icon: 'grid-outline', status: either('ENABLED', 'DISABLED') },
   counted('alarm_amount', 'ALARMS', 'alert-circle-outline'),
   counted('alert_amount', 'ALERTS', 'notifications-outline'),
   counted('camera_amount', 'CAMERAS', 'camera-outline'),

@@ -17,7 +17,7 @@ const loud =
 
 // The settings page stores these numbers as texts.
 const level = oneOf({ 0: 'LOW', 1: 'NORMAL', 2: 'HIGH' });
-const connected: Row['form'] = (value, tp) => ({ ...onOrOff(value, tp), isWrong: value === false });
+const connected: Row['status'] = (value, tp) => ({ ...onOrOff(value, tp), isWrong: value === false });
 const isNot0 = (key: string) => (device: AjaxDevice) => Number(device[key]) !== 0;
 
 /** "MotionProtectPlus" becomes "Motion Protect Plus". A type without such words stays as it is. */
@@ -29,98 +29,98 @@ export const READINGS: readonly Row[] = [
     key: 'signalLevel',
     label: tp => `Jeweller ${tp.transform('SIGNAL_STRENGTH').toLowerCase()}`,
     icon: 'diamond-outline',
-    form: barsOf('NO_SIGNAL', 'WEAK', 'NORMAL', 'STRONG'),
+    status: barsOf('NO_SIGNAL', 'WEAK', 'NORMAL', 'STRONG'),
   },
-  { key: 'batteryChargeLevelPercentage', label: 'BATTERY_CHARGE', icon: 'battery-full-outline', form: measured('%') },
-  { key: 'temperature', when: ({ temperature }) => temperature !== null, label: 'TEMPERATURE', icon: 'thermometer-outline', form: measured(CELSIUS) },
+  { key: 'batteryChargeLevelPercentage', label: 'BATTERY_CHARGE', icon: 'battery-full-outline', status: measured('%') },
+  { key: 'temperature', when: ({ temperature }) => temperature !== null, label: 'TEMPERATURE', icon: 'thermometer-outline', status: measured(CELSIUS) },
 ];
 
 const ABOUT: readonly Row[] = [
-  { key: 'deviceType', label: 'DEV_TYPE', icon: 'hardware-chip-outline', form: type => ({ text: readableType(type as string) }) },
-  { key: 'online', label: 'CONNECTION_VIA_JEWELLER', icon: 'diamond-outline', form: connected },
+  { key: 'deviceType', label: 'DEV_TYPE', icon: 'hardware-chip-outline', status: type => ({ text: readableType(type as string) }) },
+  { key: 'online', label: 'CONNECTION_VIA_JEWELLER', icon: 'diamond-outline', status: connected },
   {
     key: 'dataChannelSignalQuality',
     label: tp => `Wings ${tp.transform('SIGNAL_STRENGTH').toLowerCase()}`,
     icon: 'diamond',
-    form: barsOf('VERY_LOW', 'LOW', 'MEDIUM', 'HIGH'),
+    status: barsOf('VERY_LOW', 'LOW', 'MEDIUM', 'HIGH'),
   },
-  { key: 'dataChannelOk', label: 'CONNECTION_VIA_WINGS', icon: 'diamond', form: connected },
-  { key: 'switchState', label: 'STATE', icon: 'power-outline', form: (state, tp) => onOrOff((state as string[] | null)?.includes('SWITCHED_ON'), tp) },
-  { key: 'currentMilliAmpers', label: 'CURRENT', icon: 'speedometer-outline', form: measured('A', 1000) },
-  { key: 'currentProtectionEnabled', label: 'CURRENT_PROT', icon: 'shield-checkmark-outline', form: onOrOff },
-  { key: 'voltageVolts', label: 'VOLTAGE', icon: 'flash-outline', form: measured('V') },
-  { key: 'voltageProtectionEnabled', label: 'VOLT_PROT', icon: 'shield-checkmark-outline', form: onOrOff },
-  { key: 'powerConsumedWattsPerHour', label: 'POWER_CONS', icon: 'pulse-outline', form: measured(' kWh', 1000) },
-  { key: 'tampered', label: 'LID', icon: 'build-outline', form: either('OPEN', 'CLOSED', true) },
-  { key: 'alarmDelaySeconds', when: isNot0('alarmDelaySeconds'), label: inUnit('DELAY_ENTERING', 'SEC'), icon: 'enter-outline', form: measured() },
-  { key: 'armDelaySeconds', when: isNot0('armDelaySeconds'), label: inUnit('DELAY_LEAVING', 'SEC'), icon: 'exit-outline', form: measured() },
-  { key: 'sensitivity', label: 'SENSITIVITY', icon: 'filter-circle-outline', form: level },
-  { key: 'v2sirenIndicatorLightMode', label: 'LED_INDICATION', icon: 'sunny-outline', form: word },
-  { key: 'v2sirenVolumeLevel', label: 'ALARM_VOLUME', icon: 'volume-high-outline', form: word },
-  { key: 'alarmDuration', label: inUnit('ALARM_DURATION', 'SEC'), icon: 'time-outline', form: measured() },
-  { key: 'petImmunity', label: 'PET_IMMUNITY', icon: 'paw-outline', form: onOrOff },
-  { key: 'externallyPowered', label: 'EXT_POWER', icon: 'power-outline', form: onOrOff },
-  { key: 'nfcMode', label: 'CARD_TAG_READING', icon: 'logo-rss', form: (mode, tp) => onOrOff(mode === 'ENABLED', tp) },
-  { key: 'leakDetected', label: 'LEAK_DETECTED', icon: 'water-outline', form: either(loud('YES'), 'NO', true) },
+  { key: 'dataChannelOk', label: 'CONNECTION_VIA_WINGS', icon: 'diamond', status: connected },
+  { key: 'switchState', label: 'STATE', icon: 'power-outline', status: (state, tp) => onOrOff((state as string[] | null)?.includes('SWITCHED_ON'), tp) },
+  { key: 'currentMilliAmpers', label: 'CURRENT', icon: 'speedometer-outline', status: measured('A', 1000) },
+  { key: 'currentProtectionEnabled', label: 'CURRENT_PROT', icon: 'shield-checkmark-outline', status: onOrOff },
+  { key: 'voltageVolts', label: 'VOLTAGE', icon: 'flash-outline', status: measured('V') },
+  { key: 'voltageProtectionEnabled', label: 'VOLT_PROT', icon: 'shield-checkmark-outline', status: onOrOff },
+  { key: 'powerConsumedWattsPerHour', label: 'POWER_CONS', icon: 'pulse-outline', status: measured(' kWh', 1000) },
+  { key: 'tampered', label: 'LID', icon: 'build-outline', status: either('OPEN', 'CLOSED', true) },
+  { key: 'alarmDelaySeconds', when: isNot0('alarmDelaySeconds'), label: inUnit('DELAY_ENTERING', 'SEC'), icon: 'enter-outline', status: measured() },
+  { key: 'armDelaySeconds', when: isNot0('armDelaySeconds'), label: inUnit('DELAY_LEAVING', 'SEC'), icon: 'exit-outline', status: measured() },
+  { key: 'sensitivity', label: 'SENSITIVITY', icon: 'filter-circle-outline', status: level },
+  { key: 'v2sirenIndicatorLightMode', label: 'LED_INDICATION', icon: 'sunny-outline', status: word },
+  { key: 'v2sirenVolumeLevel', label: 'ALARM_VOLUME', icon: 'volume-high-outline', status: word },
+  { key: 'alarmDuration', label: inUnit('ALARM_DURATION', 'SEC'), icon: 'time-outline', status: measured() },
+  { key: 'petImmunity', label: 'PET_IMMUNITY', icon: 'paw-outline', status: onOrOff },
+  { key: 'externallyPowered', label: 'EXT_POWER', icon: 'power-outline', status: onOrOff },
+  { key: 'nfcMode', label: 'CARD_TAG_READING', icon: 'logo-rss', status: (mode, tp) => onOrOff(mode === 'ENABLED', tp) },
+  { key: 'leakDetected', label: 'LEAK_DETECTED', icon: 'water-outline', status: either(loud('YES'), 'NO', true) },
   {
     key: 'falsePressFilter',
     when: ({ buttonMode }) => buttonMode !== 'SMART_BUTTON',
     label: 'ACCIDENTAL_PRESS_PROT',
     icon: 'hand-right-outline',
-    form: oneOf({ LONG_PUSH: 'LONG_PRESS', DOUBLE_CLICK: 'DOUBLE_PRESS' }),
+    status: oneOf({ LONG_PUSH: 'LONG_PRESS', DOUBLE_CLICK: 'DOUBLE_PRESS' }),
   },
-  { key: 'smokeAlarmDetected', label: 'SMOKE', icon: 'logo-no-smoking', form: either(loud('DETECT_SMOKE'), 'CLEAR', true) },
-  { key: 'smokeCameraDusty', label: 'SMOKE_DUST_LEVEL', icon: 'build-outline', form: either('DIRTY', loud('OK')) },
-  { key: 'coAlarmDetected', label: 'HIGH_CO_LEVEL', icon: 'speedometer-outline', form: either('HIGH_CO_DETECTED', 'NO', true) },
-  { key: 'highTemperatureDiffDetected', label: 'RAPID_TEMP_RISE', icon: 'thermometer-outline', form: either(loud('YES'), 'NO', true) },
-  { key: 'temperatureAlarmDetected', label: 'TEMP_THRESHOLD_EXCEEDED', icon: 'thermometer-outline', form: either(loud('YES'), 'NO', true) },
+  { key: 'smokeAlarmDetected', label: 'SMOKE', icon: 'logo-no-smoking', status: either(loud('DETECT_SMOKE'), 'CLEAR', true) },
+  { key: 'smokeCameraDusty', label: 'SMOKE_DUST_LEVEL', icon: 'build-outline', status: either('DIRTY', loud('OK')) },
+  { key: 'coAlarmDetected', label: 'HIGH_CO_LEVEL', icon: 'speedometer-outline', status: either('HIGH_CO_DETECTED', 'NO', true) },
+  { key: 'highTemperatureDiffDetected', label: 'RAPID_TEMP_RISE', icon: 'thermometer-outline', status: either(loud('YES'), 'NO', true) },
+  { key: 'temperatureAlarmDetected', label: 'TEMP_THRESHOLD_EXCEEDED', icon: 'thermometer-outline', status: either(loud('YES'), 'NO', true) },
 ];
 
 const SIDE: readonly StatusRow<Side>[] = [
-  { key: 'sensorEnabled', label: 'ACTIVE', icon: 'cloud-outline', form: onOrOff },
+  { key: 'sensorEnabled', label: 'ACTIVE', icon: 'cloud-outline', status: onOrOff },
   {
     key: 'antimasking',
     label: 'ANTIMASKING',
     icon: 'bandage-outline',
-    form: (isOn, tp, { masked }) => (masked === true ? { text: tp.transform('ALERT'), isWrong: true } : onOrOff(isOn, tp)),
+    status: (isOn, tp, { masked }) => (masked === true ? { text: tp.transform('ALERT'), isWrong: true } : onOrOff(isOn, tp)),
   },
-  { key: 'alwaysActive', label: 'ALWAYS_ACTIVE', icon: 'sync-circle-outline', form: onOrOff },
-  { key: 'sensitivity', label: 'SENSITIVITY', icon: 'filter-circle-outline', form: level },
+  { key: 'alwaysActive', label: 'ALWAYS_ACTIVE', icon: 'sync-circle-outline', status: onOrOff },
+  { key: 'sensitivity', label: 'SENSITIVITY', icon: 'filter-circle-outline', status: level },
 ];
 
 const MOTION_AND_GLASS: readonly Row[] = [
-  { key: 'motionSensorAlwaysActive', label: joined('MOTION_DETECTOR', 'ALWAYS_ACTIVE'), icon: 'sync-circle-outline', form: onOrOff },
-  { key: 'motionSensitivity', label: joined('MOTION_DETECTOR', 'SENSITIVITY'), icon: 'filter-circle-outline', form: level },
-  { key: 'glassBreakSensorAlwaysActive', label: joined('GB_DETECTOR', 'ALWAYS_ACTIVE'), icon: 'sync-circle-outline', form: onOrOff },
-  { key: 'alertIfMoved', label: 'ALERT_IF_MOVED', icon: 'notifications-outline', form: onOrOff },
-  { key: 'glassBreakSensitivity', label: joined('GB_DETECTOR', 'SENSITIVITY'), icon: 'filter-circle-outline', form: level },
+  { key: 'motionSensorAlwaysActive', label: joined('MOTION_DETECTOR', 'ALWAYS_ACTIVE'), icon: 'sync-circle-outline', status: onOrOff },
+  { key: 'motionSensitivity', label: joined('MOTION_DETECTOR', 'SENSITIVITY'), icon: 'filter-circle-outline', status: level },
+  { key: 'glassBreakSensorAlwaysActive', label: joined('GB_DETECTOR', 'ALWAYS_ACTIVE'), icon: 'sync-circle-outline', status: onOrOff },
+  { key: 'alertIfMoved', label: 'ALERT_IF_MOVED', icon: 'notifications-outline', status: onOrOff },
+  { key: 'glassBreakSensitivity', label: joined('GB_DETECTOR', 'SENSITIVITY'), icon: 'filter-circle-outline', status: level },
 ];
 
 const BEEPS: readonly Row[] = [
-  { key: 'beepOnArmDisarm', label: 'ARMING/DISARMING', icon: 'shield-checkmark-outline', form: onOrOff },
-  { key: 'beepOnDelay', label: 'ENTRY_DELAYS', icon: 'shield-checkmark-outline', form: onOrOff },
+  { key: 'beepOnArmDisarm', label: 'ARMING/DISARMING', icon: 'shield-checkmark-outline', status: onOrOff },
+  { key: 'beepOnDelay', label: 'ENTRY_DELAYS', icon: 'shield-checkmark-outline', status: onOrOff },
   {
     key: 'beepVolumeLevel',
     when: ({ beepOnArmDisarm, beepOnDelay }) => beepOnArmDisarm === true || beepOnDelay === true,
     label: 'BEEP_VOLUME',
     icon: 'volume-high-outline',
-    form: word,
+    status: word,
   },
 ];
 
 const DETECTORS: readonly Row[] = [
-  { key: 'alwaysActive', label: 'ALWAYS_ACTIVE', icon: 'sync-circle-outline', form: onOrOff },
-  { key: 'brightness', label: 'LED_BRIGHTNESS', icon: 'sunny', form: word },
-  { key: 'reedClosed', label: 'PRIMARY_DETECTOR', icon: 'book-outline', form: either('CLOSED', 'OPEN') },
-  { key: 'extraContactAware', label: 'EXT_CONTACT', icon: 'book-outline', form: onOrOff },
-  { key: 'antimasking', label: 'ANTIMASKING', icon: 'bandage', form: onOrOff },
-  { key: 'shockSensorAware', label: 'SHOCK_SENSOR', icon: 'hammer-outline', form: onOrOff },
-  { key: 'accelerometerAware', label: 'TILT_SENSOR', icon: 'trending-down-outline', form: onOrOff },
+  { key: 'alwaysActive', label: 'ALWAYS_ACTIVE', icon: 'sync-circle-outline', status: onOrOff },
+  { key: 'brightness', label: 'LED_BRIGHTNESS', icon: 'sunny', status: word },
+  { key: 'reedClosed', label: 'PRIMARY_DETECTOR', icon: 'book-outline', status: either('CLOSED', 'OPEN') },
+  { key: 'extraContactAware', label: 'EXT_CONTACT', icon: 'book-outline', status: onOrOff },
+  { key: 'antimasking', label: 'ANTIMASKING', icon: 'bandage', status: onOrOff },
+  { key: 'shockSensorAware', label: 'SHOCK_SENSOR', icon: 'hammer-outline', status: onOrOff },
+  { key: 'accelerometerAware', label: 'TILT_SENSOR', icon: 'trending-down-outline', status: onOrOff },
   {
     key: 'bypassState',
     label: 'TEMP_DEACT',
     icon: 'warning-outline',
-    form: (state, tp) => {
+    status: (state, tp) => {
       if (!Array.isArray(state)) return { text: UNKNOWN };
       const bypasses = state as string[];
       const words = [

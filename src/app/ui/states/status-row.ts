@@ -22,7 +22,7 @@ export interface StatusRow<Item extends object> {
   readonly when?: (item: Item) => boolean;
   readonly label: Wording;
   readonly icon: IconName;
-  readonly form: (value: unknown, tp: TranslatePipe, item: Item) => Status;
+  readonly status: (value: unknown, tp: TranslatePipe, item: Item) => Status;
 }
 
 /** A status as it is shown. */
@@ -35,9 +35,9 @@ export interface StatusLine extends Status {
 export const linesOf = <Item extends object>(table: readonly StatusRow<Item>[], item: Item, tp: TranslatePipe): StatusLine[] =>
   table
     .filter(({ key, when }) => key in item && (!when || when(item)))
-    .map(({ key, icon, label, form }) => ({ key, icon, label: say(tp, label), ...form((item as Record<string, unknown>)[key], tp, item) }));
+    .map(({ key, icon, label, status }) => ({ key, icon, label: say(tp, label), ...status((item as Record<string, unknown>)[key], tp, item) }));
 
-// ── The forms of a value ──
+// ── Ways to show a value ──
 
 /** Stands in a row whose value is missing. */
 export const UNKNOWN = '-';
