@@ -40,7 +40,7 @@ export interface Renamed {
   hasLostContact?: boolean;
 }
 
-/** Renames something, with the class "mini-modal". It answers with the new name. */
+/** Renames something: a modal with the class "mini-modal". It answers with the new name. */
 @Component({
   selector: 'app-rename',
   templateUrl: './rename.page.html',

@@ -100,8 +100,8 @@ export class CrowSettingsComponent implements OnInit {
   protected linesOf(name: ModuleName, info: Record<string, unknown>): { label: string; value: string }[] {
     return MODULES[name].fields.map(field => {
       const key = FIELDS[field];
-      const isMarked = field === 'imei' || field === 'provider';
-      return { label: key ? this.tp.transform(key) : field.toUpperCase(), value: String(info[field] || (isMarked ? '-' : (info[field] ?? ''))) };
+      const hasDash = field === 'imei' || field === 'provider'; // when nothing is known
+      return { label: key ? this.tp.transform(key) : field.toUpperCase(), value: String(info[field] || (hasDash ? '-' : (info[field] ?? ''))) };
     });
   }
 

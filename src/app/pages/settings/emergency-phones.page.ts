@@ -11,7 +11,7 @@ import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import { LoadedDirective } from '#ui/states/loaded.directive';
 import { CrowSettings } from './crow-settings.service.ts';
 
-/** The numbers that a Crow panel calls in an emergency, with the class "fullSizeModal". */
+/** The numbers that a Crow panel calls in an emergency: a modal with the class "fullSizeModal". */
 @Component({
   selector: 'app-emergency-phones',
   providers: [CrowSettings],

@@ -14,7 +14,7 @@ import { ValidationPatterns } from '#ui/fields/validation-patterns';
 import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import { CrowSettings } from './crow-settings.service.ts';
 
-/** One emergency number, with the class "modal-45". Answers with all numbers as they are then. */
+/** The form for one emergency number: a modal with the class "modal-45". Answers with all numbers as they are then. */
 @Component({
   selector: 'app-phone-edit',
   providers: [CrowSettings],

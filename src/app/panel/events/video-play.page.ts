@@ -27,7 +27,7 @@ type Tyco = Extract<OpenPanel, { type: 'tyco' }>;
 
 /**
  * Plays what the cameras of a PowerManage panel filmed: at an event (a clip of each camera), at an alarm, or the newest clip of
- * a camera, which can also be asked for another. A modal with the class "picture-view-modal"; answers with CHANGED when one was.
+ * a camera, which people can also ask to film another. A modal with the class "picture-view-modal"; answers with CHANGED when they did.
  */
 @Component({
   selector: 'app-video-play',
