@@ -168,7 +168,7 @@ export class Homes {
   async askHub(hubId: string): Promise<Answer> {
     const { SdkService } = await import('#sdk/sdk.service');
     const user = await this.account.current();
-    const isNew = user && !(await this.store.get('ajaxUID')); // this phone has never been signed in there
+    const isNew = user && !(await this.store.get('ajaxUID')); // this phone isn't signed in there yet
     const signedIn = isNew && (await this.signIn.hub(user));
     if (signedIn && 'failure' in signedIn) throw signedIn.error ?? new Error('The user has no account at the hub’s cloud');
     const { ajaxToken, ajaxUID } = await this.store.read('ajaxToken', 'ajaxUID');

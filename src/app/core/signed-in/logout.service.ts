@@ -60,7 +60,7 @@ export class LogoutService {
     await this.toForm({ text: 'USER_SESSION_EXPIRED', duration: 4000, position: 'top' });
   }
 
-  /** In another tab somebody has logged out, or another person signed in. What the tabs share is that one's business. */
+  /** In another tab somebody has logged out, or another person signed in. What the tabs share is left to the other one. */
   async leaveTab(): Promise<void> {
     this.account.end();
     this.session.end();

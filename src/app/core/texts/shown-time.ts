@@ -1,8 +1,8 @@
 /** PowerManage writes "2026-03-14 06:42:10" and means UTC. The other clouds' times say what they are: `new Date(time)` reads them. */
 export const tycoTime = (text: string): Date => new Date(`${text.replace(' ', 'T')}Z`);
 
-/** 07:42:10 · 14.03.2026, by the phone's clock, or in another order. */
-export function shownTime(time: Date, form = 'HH:mm:ss · dd.MM.yyyy'): string {
+/** 07:42:10 · 14.03.2026, by the phone's clock, or in another `format`. */
+export function shownTime(time: Date, format = 'HH:mm:ss · dd.MM.yyyy'): string {
   if (Number.isNaN(time.getTime())) return '';
   const parts: Record<string, number | string> = {
     MMM: time.toLocaleDateString(document.documentElement.lang || 'en', { month: 'short' }),
@@ -13,7 +13,7 @@ export function shownTime(time: Date, form = 'HH:mm:ss · dd.MM.yyyy'): string {
     mm: time.getMinutes(),
     ss: time.getSeconds(),
   };
-  return form.replace(/yyyy|MMM|MM|dd|HH|mm|ss/g, part => String(parts[part]).padStart(2, '0'));
+  return format.replace(/yyyy|MMM|MM|dd|HH|mm|ss/g, part => String(parts[part]).padStart(2, '0'));
 }
 
 /** 07:42 today, else 07:42 · 14.03.2026. */

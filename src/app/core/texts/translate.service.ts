@@ -12,7 +12,7 @@ type ProductName = 'Z-Wave' | 'NEXA';
 
 export const LANGUAGES: readonly Language[] = ['en', 'hu', 'no', 'se'];
 
-/** Ours by the codes of phones. The page's head uses them, too. */
+/** The app's languages, by the codes that phones have for them. The page's head uses them, too. */
 const VARIANTS = phoneLanguages as Record<string, Language>;
 
 /** The texts of the chosen language. What shows them follows a change at once. */
