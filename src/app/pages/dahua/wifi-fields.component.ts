@@ -32,6 +32,10 @@ export const wifiForm = () => new FormGroup({ ssid: requiredText(), password: ne
     :host {
       display: contents;
     }
+    /* As wide as the other one, also in a form that centres its parts. */
+    app-password-field {
+      width: 100%;
+    }
   `,
   imports: [IonInput, PasswordFieldComponent, ReactiveFormsModule, TranslatePipe],
 })
