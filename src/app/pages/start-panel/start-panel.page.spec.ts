@@ -21,7 +21,7 @@ const sdk = { getPanels: vi.fn(), getAreas: vi.fn() };
 const signIn = { crow: vi.fn(), tyco: vi.fn(), hub: vi.fn(), userTokenOf: vi.fn(), reconsider: vi.fn() };
 const toRoot = vi.fn();
 const register = vi.fn();
-let contracts: Record<string, BehaviorSubject<Answer<SystemRecord>>>;
+let contracts: Record<string, Subject<Answer<SystemRecord>>>;
 let office: Observable<Answer<SystemRecord>>;
 const changeMember = vi.fn();
 
@@ -106,6 +106,26 @@ describe('a slow or broken cloud', () => {
     TestBed.resetTestingModule();
     await vi.advanceTimersByTimeAsync(0);
     expect(log).toEqual([]);
+  });
+
+  it('is asked again only while a home is offline, and a deactivated one stays so until the back office has answered, too', async () => {
+    contracts['00:1D:94:06:1A:03'] = new BehaviorSubject(answer(system('shop', { contractState: 'Terminated' })));
+    const tell = (state: string) =>
+      sdk.getPanels.mockResolvedValue({
+        results: [
+          { name: 'Home', mac: '001D94061A04', state },
+          { name: 'Shop', mac: '001D94061A03', state: 'OFFLINE' },
+        ],
+      });
+    tell('OFFLINE');
+    const page = await enter();
+    expect(cards(page)).toEqual(['Home OFFLINE', 'Shop DEACTIVATED']);
+    contracts['00:1D:94:06:1A:03'] = new Subject();
+    tell('ONLINE');
+    await vi.advanceTimersByTimeAsync(14_000);
+    expect(cards(page)).toEqual(['Home ONLINE', 'Shop DEACTIVATED']);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(sdk.getPanels).toHaveBeenCalledTimes(2);
   });
 
   it("doesn't hide the systems of the others", async () => {
