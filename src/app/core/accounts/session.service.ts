@@ -42,6 +42,7 @@ const KEPT = [
   'callsToEnd',
   'unsettledMembers',
   'callsToGiveBack',
+  'refusedPasswords',
 ] as const;
 
 /** What lets somebody into the account and the vendors' clouds. */
