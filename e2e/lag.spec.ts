@@ -333,6 +333,21 @@ async function turn(page: Page): Promise<void> {
   await page.mouse.up();
 }
 
+test('a picture that people take appears as soon as the cloud lists it', async ({ page, clouds }) => {
+  await page.clock.install();
+  await openPage(page, 'Home', 'Cameras');
+  await page.locator('ion-segment-button', { hasText: 'Garden' }).click();
+  const newest = page.locator('.tile img').first();
+  const before = (await newest.getAttribute('src'))!;
+  await clouds.freeze('crow');
+  await page.getByRole('button', { name: 'Take picture' }).click();
+  await toast(page, 'Picture saved');
+  await expect(newest).toHaveAttribute('src', before);
+  await clouds.catchUp();
+  await passUntil(page, await time(page), 17);
+  await expect(newest).not.toHaveAttribute('src', before);
+});
+
 test('a door that was opened, and a zone that isn’t guarded, show also when the order had no answer, or somebody else did it', async ({
   clouds,
   newDevice,

@@ -6,6 +6,7 @@ import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { outsideAddress } from '#platform/local-clouds';
 import { oneAtATime } from '#core/changing/one-at-a-time';
+import { Freshness } from '#core/reading/freshness';
 import { LoggerService } from '#core/screen/logger.service';
 import { Modals } from '#core/screen/modals';
 import { shownTime } from '#core/texts/shown-time';
@@ -48,6 +49,7 @@ const SWIPE = 60;
 })
 export class CrowCamerasComponent implements OnInit {
   private readonly current = inject(CurrentPanel);
+  private readonly freshness = inject(Freshness);
   private readonly logger = inject(LoggerService);
   private readonly modals = inject(Modals);
   protected readonly service = inject(CrowPictures);
@@ -126,6 +128,7 @@ export class CrowCamerasComponent implements OnInit {
         return;
       }
       this.logger.say('PIC_SAVED', 2000);
+      this.freshness.hear(); // a cloud that lags lists the picture later
       void this.reload();
     });
   }
