@@ -113,6 +113,19 @@ it('leaves a hub whose user was removed on the way there', async () => {
   sessions.systemUnsub();
 });
 
+it('asks an open hub each minute, whose record keeps even an owner whom it has let go; a silent cloud sends nobody away', async () => {
+  vi.useFakeTimers();
+  const ask = vi.spyOn(TestBed.inject(Homes), 'askNow');
+  ask.mockRejectedValueOnce(new Error('offline')).mockResolvedValueOnce('own').mockResolvedValue('foreign');
+  sessions.watchSystem('77');
+  for (const leaves of [0, 0, 1]) {
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(toRoot).toHaveBeenCalledTimes(leaves);
+  }
+  sessions.systemUnsub();
+  vi.useRealTimers();
+});
+
 it('leaves a system whose contract ends while it is open', async () => {
   sessions.watchSystem('9a');
   systems.next({ records: [{ contractState: 'Accepted' }], isCurrent: true });
