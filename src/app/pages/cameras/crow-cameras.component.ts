@@ -25,7 +25,7 @@ const ALL = -1;
 /** Pixels that a finger moves to the side to come to the next camera. */
 const SWIPE = 60;
 
-/** What the cameras of a Crow panel took. */
+/** The pictures that the cameras of a Crow panel took. */
 @Component({
   selector: 'app-crow-cameras',
   templateUrl: './crow-cameras.component.html',
@@ -58,7 +58,7 @@ export class CrowCamerasComponent implements OnInit {
   protected readonly chosen = signal(ALL);
   protected readonly isList = signal(false);
   protected readonly work = oneAtATime<'take'>();
-  /** It takes its time, and people look at others meanwhile. */
+  /** The camera that is taking a picture. People may choose another one meanwhile. */
   protected readonly asked = signal<Camera | undefined>(undefined);
 
   private readonly all: Camera = { id: ALL, name: this.tp.transform('ALL_CAMERAS') };
@@ -66,7 +66,7 @@ export class CrowCamerasComponent implements OnInit {
     const state = this.service.cameras.state();
     return state.status === 'ready' ? [this.all, ...state.value] : undefined;
   });
-  /** One that was taken out of the panel isn't chosen any more. */
+  /** The chosen one, or all when it has been taken out of the panel. */
   protected readonly camera = computed(() => this.choices()?.find(({ id }) => id === this.chosen()) ?? this.all);
   protected readonly isOne = computed(() => this.camera() !== this.all);
 
@@ -96,14 +96,14 @@ export class CrowCamerasComponent implements OnInit {
     this.pressed = event;
   }
 
-  /** A swipe leads to the neighbour. */
+  /** A swipe to the side chooses the next camera. */
   protected lift(event: PointerEvent): void {
     const [across, down] = [event.clientX - (this.pressed?.clientX ?? event.clientX), event.clientY - (this.pressed?.clientY ?? event.clientY)];
     if (Math.abs(across) < SWIPE || Math.abs(across) < 2 * Math.abs(down)) return;
     const choices = this.choices();
     const next = choices?.[choices.indexOf(this.camera()) - Math.sign(across)];
     if (next) this.chosen.set(next.id);
-    // A mouse clicks, too, on the picture below it.
+    // With a mouse, the end of a swipe is also a click on the picture below it.
     this.hasSwiped = true;
     setTimeout(() => (this.hasSwiped = false));
   }

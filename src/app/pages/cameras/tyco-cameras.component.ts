@@ -71,7 +71,7 @@ type Camera = z.infer<typeof Camera> & { picture: string };
     .page-tools {
       justify-content: end;
     }
-    /* The cameras write their name and the time there. */
+    /* The cameras write their name and the time at the top: that isn't cut off. */
     img {
       object-position: top;
     }
@@ -124,7 +124,7 @@ export class TycoCamerasComponent implements OnInit {
     if (isChanged) await this.reload();
   }
 
-  /** Whether the camera was asked for another one there. */
+  /** Whether people have asked the camera for a new clip there. */
   private async play({ zone, location }: Camera): Promise<boolean> {
     const clip = TycoVideoClip.parse(
       await this.current.askOf('tyco', ({ tyco: panel }) => this.sdk.getDemandVideo({ ...panel, id: zone, format: clipFormat(this.device.platform) })),

@@ -13,7 +13,7 @@ import { SdkService } from '#sdk/sdk.service';
 import type { HubEntry } from './panel-list-entry.ts';
 import { VendorAccess } from './vendor-access.ts';
 
-/** Whose role nobody knows gets no administrator's rights. */
+/** Somebody whose role can't be read gets no administrator's rights. */
 const HubUser = z.looseObject({ hubBindingRole: z.catch(z.enum(['MASTER', 'USER', 'PRO']), 'USER') });
 
 /** Opens a hub: asks its cloud what the user may do there. */
@@ -27,7 +27,7 @@ export class HubLogin {
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
 
-  /** Undefined when it can't be opened; the user knows why. */
+  /** Undefined when it can't be opened: the user has read why. */
   async open(entry: HubEntry, isWanted: () => boolean): Promise<NewPanel | undefined> {
     const access = await this.access.hub();
     if ('failure' in access) {

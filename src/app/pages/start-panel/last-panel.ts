@@ -10,7 +10,7 @@ import type { HubEntry, TycoEntry } from './panel-list-entry.ts';
 import { SystemsService } from './systems.service.ts';
 import { VendorAccess } from './vendor-access.ts';
 
-/** So long the list waits for the last panel. Then people would rather choose themselves. */
+/** Milliseconds that the list waits for the last panel to open. After that people choose themselves. */
 const PATIENCE = 3000;
 
 /** Opens again what was open when the app was closed. Its session may still be valid; otherwise the panel's page ends it. */
@@ -48,7 +48,7 @@ export class LastPanel {
   }
 
   private async find({ type, id }: PanelKey, hasCrowToken: boolean): Promise<NewPanel | undefined> {
-    // With a token the app has been running all the time: the user came back to choose another one.
+    // Each start of the app removes the token. Where there is one, the user has come back to choose another panel.
     if (type === 'crow') return hasCrowToken ? undefined : this.findCrow(id);
     const entry = await this.systems.findInOffice(id);
     if (!entry || entry.contractState !== 'Accepted') return undefined;

@@ -38,7 +38,7 @@ export class PanelCardComponent {
   private readonly tp = inject(TranslatePipe);
 
   readonly name = input.required<string>();
-  /** Shown behind a name of its own. */
+  /** Shown behind the name, unless it is the name. */
   readonly serial = input<string>();
   /** Not every vendor tells one. */
   readonly status = input<PanelStatus>();

@@ -18,7 +18,7 @@ export type TycoEntry = Entry & {
   docId: string;
   userCode: string;
   server: Server;
-  /** The user has joined the system or owns it; others may have named anybody, and any server. */
+  /** The user has joined the system or owns it. Otherwise somebody else has named them, and perhaps a server that is after their password. */
   hasJoined: boolean;
 };
 export type HubEntry = Entry & { type: 'ajax'; docId: string };

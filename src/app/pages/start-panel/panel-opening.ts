@@ -23,9 +23,9 @@ export class PanelOpening {
   private readonly session = inject(SessionService);
 
   private readonly opening = signal<PanelListEntry | undefined>(undefined);
-  /** Until it is open, or can't be opened. */
+  /** The system that is being opened. */
   readonly current = this.opening.asReadonly();
-  /** Its session is being stored, and its page comes: no other one may get between. */
+  /** The session is being stored and the control page opened: a tap on another system would mix the two. */
   private isEntering = false;
 
   constructor() {
@@ -35,7 +35,7 @@ export class PanelOpening {
   async open(entry: PanelListEntry): Promise<void> {
     if (this.isEntering || this.opening()?.mac === entry.mac || !canOpen(entry)) return;
     this.opening.set(entry);
-    // Who has chosen another one, has gone elsewhere or logged out isn't asked or told anything any more.
+    // Once people have chosen another system or left the list, nothing is asked or told about this one.
     const isWanted = () => this.opening() === entry && !this.destroyRef.destroyed;
     try {
       const user = await this.account.current();

@@ -36,9 +36,9 @@ import { SystemsService } from './systems.service.ts';
 import { TycoLogin } from './tyco-login.ts';
 import { VendorAccess } from './vendor-access.ts';
 
-/** So long the list waits for the slower clouds, or it would grow under the finger. */
+/** Milliseconds that the list waits for the slower clouds: what comes later moves the systems under the finger. */
 const PATIENCE = 1000;
-/** What a tap on a system needs. */
+/** Scripts for the page that a tap on a system opens. */
 const FOLLOWING = [() => import('#shell/main.routes'), () => import('#pages/control/control.page'), () => import('#pages/control/cards/dashboard.component')];
 
 /** All alarm systems of the user, of every vendor: the first page after the sign-in. */
@@ -96,7 +96,7 @@ export class StartPanelPage {
   );
   protected readonly isWaiting = computed(() => this.isResuming() || (this.systems.isLoading() && (this.isPatient() || !this.systems.list()?.length)));
 
-  /** Each system that comes or goes changes whose alarms this phone gets. Undefined before the vendors' sign-ins. */
+  /** The ids of all systems. When they change, the phone registers anew for their alarms. Undefined until all clouds have answered. */
   private readonly known = computed(() => {
     const systems = this.systems.list()?.map(({ mac }) => mac);
     return this.systems.isLoading() ? undefined : String(systems?.sort());
@@ -105,9 +105,9 @@ export class StartPanelPage {
   constructor() {
     const destroyRef = inject(DestroyRef);
     destroyRef.onDestroy(inject(Device).onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));
-    destroyRef.onDestroy(() => this.known() === undefined && void this.fcmNotificationService.register()); // the user was quicker
+    destroyRef.onDestroy(() => this.known() === undefined && void this.fcmNotificationService.register()); // people left before the list was complete
     inject(AppLog).set({ serial: null });
-    void inject(LastPanel) // before the vendors' new tokens are stored
+    void inject(LastPanel) // first: by the stored tokens it tells whether the app has just started
       .resume()
       .then(() => this.isResuming.set(false));
     this.systems.load();

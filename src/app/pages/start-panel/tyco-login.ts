@@ -14,7 +14,7 @@ import { VendorAccess } from './vendor-access.ts';
 
 type Meaning = 'session over' | 'wrong code' | 'short code' | 'not verified' | TextKey;
 
-/** The servers' words, one of which must occur, and what they mean; a text is all that people can be told. The first row that fits wins. */
+/** What a server's refusal means: the first row counts that has a word of it. A `TextKey` is only shown. */
 const WORDS: readonly (readonly [words: string[], meaning: Meaning])[] = [
   [['WrongUserToken', 'SessionTokenNotFound'], 'session over'],
   [['WrongUserCode'], 'wrong code'],
@@ -25,7 +25,7 @@ const WORDS: readonly (readonly [words: string[], meaning: Meaning])[] = [
 ];
 
 interface Attempt {
-  /** The user still waits for this panel. Who doesn't, is neither asked nor told anything. */
+  /** The user still waits for this panel. Otherwise nothing is asked or told. */
   isWanted: () => boolean;
   /** A user code that was just typed. */
   typed?: string;
@@ -45,7 +45,7 @@ export class TycoLogin {
   private readonly tokens = inject(VendorTokens);
   private readonly tp = inject(TranslatePipe);
 
-  /** Undefined when it can't be opened; the user knows why. */
+  /** Undefined when it can't be opened: the user has read why. */
   async open(entry: TycoEntry, attempt: Attempt): Promise<NewPanel | undefined> {
     const { server, mac: serial, docId } = entry;
     const access = isOld(entry) ? { token: '' } : await this.access.tyco(entry, attempt.stale);
@@ -55,7 +55,7 @@ export class TycoLogin {
     }
     try {
       const sToken = await this.tokens.panel(server, access.token, serial, attempt.typed || entry.userCode);
-      // The code that opened the panel is asked for only once. The panel opens meanwhile, also when this fails.
+      // Nobody has to type it a second time. The panel opens meanwhile, also when this fails.
       if (attempt.typed) void this.keepCode(docId, attempt.typed).catch(error => this.logger.handleError(error));
       return { type: 'tyco', docId, serial, ...server, uToken: access.token, sToken };
     } catch (error) {

@@ -54,7 +54,7 @@ export class CrowUserForm extends FormGroup<ReturnType<typeof controls>> {
   fields(user?: CrowPanelUser): CrowUserFields {
     const { userName, pendant_id, userPhone, userCode, optionsGroup, permissionGroup, areaGroup } = this.getRawValue();
     const ticked = Object.values(areaGroup).flatMap((isTicked, area) => (isTicked ? area : []));
-    const withoutBox = user?.areas?.filter(area => area > 3) ?? []; // of larger panels
+    const withoutBox = user?.areas?.filter(area => area > 3) ?? []; // larger panels have more areas than the form has boxes
     return {
       ...(userName && { name: userName }),
       ...(pendant_id && { pendant_id }),
@@ -67,7 +67,7 @@ export class CrowUserForm extends FormGroup<ReturnType<typeof controls>> {
     };
   }
 
-  /** What was emptied, though the panel can't clear it, comes back. Returns it. */
+  /** Brings back the texts that people have emptied, because the panel can't clear them. Answers with these. */
   restore(user: CrowPanelUser, userCode = ''): Partial<Texts> {
     const kept = Object.entries({ ...textsOf(user), userCode }).filter(([name, value]) => value && !this.controls[name as keyof Texts].value);
     const emptied = Object.fromEntries(kept) as Partial<Texts>;

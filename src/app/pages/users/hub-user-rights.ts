@@ -1,7 +1,7 @@
 import type { TextKey } from '#core/texts/translate.service';
 import type { AjaxHubUser, HubPermission } from '#panel/hub/hub-records';
 
-/** What the roles bring along when somebody gets them. */
+/** The permissions that somebody gets with a role. */
 const ADMIN_PERMISSIONS: readonly HubPermission[] = [
   'USER_ADD',
   'USER_DELETE',
@@ -47,7 +47,7 @@ export const withRole = (user: AjaxHubUser, isAdmin: boolean): AjaxHubUser => ({
 
 export interface Right {
   text: TextKey;
-  /** The first tells whether it is given. */
+  /** Given and taken together. The first one tells whether somebody has the right. */
   permissions: readonly [HubPermission, ...HubPermission[]];
   /** Administrators always have it. */
   notForAdmins?: true;

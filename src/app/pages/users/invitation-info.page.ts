@@ -8,7 +8,7 @@ import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import { QrCodeComponent } from '#ui/pictures/qr-code.component';
 import { AddressComponent } from '#ui/states/address.component';
 
-/** An invitation to hand over in person. Its PIN and its code stand nowhere but on this screen. */
+/** An invitation to hand over in person. Its PIN and its code must not get into the log. */
 @Component({
   selector: 'app-invitation-info',
   template: `

@@ -10,7 +10,7 @@ import { TycoPeople } from './tyco-people.ts';
 
 const VENDORS = { crow: CrowPeople, tyco: TycoPeople, ajax: HubPeople };
 
-/** The people of the open panel, whose vendor is known when the page is entered. */
+/** The people of the open panel, as its vendor knows them. Which vendor that is turns out when the page is entered. */
 @Injectable()
 export class OpenPeople {
   private readonly current = inject(CurrentPanel);

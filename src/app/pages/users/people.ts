@@ -14,7 +14,7 @@ export interface Act {
 
 export type State = 'is-armed' | 'is-disarmed' | 'is-warning';
 
-/** A row: made of what several clouds know, and never stored. */
+/** A row in a list of people, put together from what several clouds know. */
 export interface Person {
   /** Also the name of the work that runs for this row. */
   key: string;
@@ -25,24 +25,24 @@ export interface Person {
   icon?: IconName;
   state?: State;
   number?: number;
-  /** What the person is there. */
+  /** The person's role. */
   badge?: string | undefined;
-  /** Decides who sees what cameras saw. */
+  /** Decides who may see the cameras' pictures. */
   isPrivacyManager?: boolean;
   notes?: readonly { text: string; state?: State }[];
-  /** Below the name, with their words. */
+  /** Buttons with texts, below the name. */
   actions?: readonly Act[];
-  /** At the row's end. */
+  /** Buttons without texts, at the row's end. */
   signs?: readonly Act[];
   open?(): unknown;
-  /** Says more, and opens nothing. */
+  /** In place of `open`: a tap on the row only shows a message. */
   tell?(): unknown;
 }
 
 export interface Section {
   heading?: TextKey;
   people: Shown<readonly Person[]>;
-  /** What else the rows are made of. */
+  /** Further readings that the rows need. */
   also?: readonly Shown<unknown>[];
   none?: TextKey;
   /** In place of an empty list: what such people are for. */
@@ -52,11 +52,11 @@ export interface Section {
 /** The people who may use one vendor's panels: who they are, and what the user may do with them. */
 export interface PanelPeople {
   readonly sections: Signal<readonly Section[]>;
-  /** What adding is called; undefined when the user can't. */
+  /** The text of the button that adds somebody; undefined when the user can't. */
   readonly addText: Signal<TextKey | undefined>;
   /** An address that was typed already goes into the form. */
   add(email?: string): Promise<void>;
-  /** Takes a member of the record away; undefined when the user can't. */
+  /** What removes a member of the record; undefined when the user can't. */
   removalOf(member: SystemUserEntry): (() => Promise<void>) | undefined;
   reload(): Promise<unknown>;
   /** What people should know about the list, and where it leads. */

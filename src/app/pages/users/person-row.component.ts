@@ -7,7 +7,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { AddressComponent } from '#ui/states/address.component';
 import type { Person } from './people.ts';
 
-/** Somebody in a list: the row opens the person, its second line holds what an invitation still needs. */
+/** Somebody in a list. A tap on the row opens the person, or tells more. */
 @Component({
   selector: 'app-person-row',
   template: `
@@ -72,13 +72,13 @@ import type { Person } from './people.ts';
 export class PersonRowComponent {
   readonly person = input.required<Person>();
   readonly last = input(false, { transform: booleanAttribute });
-  /** Of the name, as a heading: below the page's title, or below that of a section. */
+  /** Of the name's heading: 2 below the page's title, 3 below that of a section. */
   readonly level = input<2 | 3>(3);
   /** Something runs for this person. */
   readonly busy = input(false);
 
   protected readonly answer = computed(() => this.person().open ?? this.person().tell);
-  /** Then the row can't be one itself: its name is. */
+  /** No button can stand in another one: then the name is the button, not the row. */
   protected readonly hasButtons = computed(() => !!this.person().actions?.length || !!this.person().signs?.length);
 
   protected readonly missing = signal('');

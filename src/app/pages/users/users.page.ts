@@ -29,7 +29,7 @@ export class UsersPage implements ViewWillEnter {
   protected readonly people = this.open.people;
   protected readonly reload = this.open.reload;
 
-  /** At the beginning the page's parts come together: none pushes another away under a finger. */
+  /** At first the page waits for all its parts: one that came later would move the others under the finger. */
   protected readonly areTogether = onceAnswered(() => {
     const parts = this.people()
       ?.sections()

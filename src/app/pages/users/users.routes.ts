@@ -1,6 +1,6 @@
 import type { Routes } from '@angular/router';
 
-/** Modals that the page opens. Without what it gives them they are nothing: their addresses lead to the page. */
+/** Modals that the page opens and fills. Their own addresses lead to the page. */
 const MODALS = ['user-edit', 'user-add', 'tyco-user-add', 'ajax-user-edit', 'invitation-info'];
 
 export const usersRoutes: Routes = [
