@@ -142,6 +142,8 @@ test('Crow: a password that was changed elsewhere is asked for, and a missing ac
   await page.getByRole('button', { name: 'Sign in' }).click();
   const modal = modalOf(page);
   await press(modal, 'Yes');
+  await press(modal, 'Forgot password?');
+  await expect.poll(async () => (await clouds.outbox()).at(-1)).toMatchObject({ to: ANNA, link: expect.stringContaining('/auth/password/new/') });
   await field(modal, 'Crow password').fill(PASSWORD);
   await clouds.fail({ service: 'crow', match: '/o/token/', status: 503, times: 1 });
   await press(modal, 'Next');
