@@ -39,4 +39,5 @@ it('a second emergency number, and a new place, leave what was changed just befo
   expect(await settings.record()).toMatchObject({ name: 'Villa' });
   await finish(settings.move({ lat: 60, lng: 10 }));
   expect(stored.name).toBe('Villa');
+  expect(await settings.record()).toMatchObject({ latitude: 60, longitude: 10 });
 });

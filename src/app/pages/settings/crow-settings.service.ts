@@ -105,6 +105,7 @@ export class CrowSettings {
       () => this.ask(crow => this.sdk.updatePanelLocation({ ...crow, body: { name, control_panel: { longitude, latitude, mac: crow.control_panel_mac } } })),
       isDone,
     );
+    this.recent.add(await this.placeOf('record'), (now: CrowRecord) => ({ ...now, latitude, longitude }));
   }
 
   async resetConnection(): Promise<void> {

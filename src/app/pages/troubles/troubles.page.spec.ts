@@ -1,7 +1,7 @@
 import { HttpFailure } from '#platform/network/http';
 import { SessionService } from '#core/accounts/session.service';
 import { SdkService } from '#sdk/sdk.service';
-import { click, enterPage, told } from '#testing/page';
+import { click, enterPage, settle, told } from '#testing/page';
 import { TroublesPage } from './troubles.page.ts';
 
 const sdk = {
@@ -86,6 +86,15 @@ it('after a reset shows what the panel reports then', async () => {
   sdk.getTroubles.mockResolvedValue({ mains_power_lost: true, jamming: false });
   await click(page, 'ion-button', 'Reset troubles');
   expect(rows(page)).toEqual(['Mains power lost']);
+
+  vi.useFakeTimers();
+  await click(page, 'ion-button', 'Reset troubles');
+  expect(rows(page)).toEqual(['Mains power lost']);
+  sdk.getTroubles.mockResolvedValue({ mains_power_lost: false, jamming: false }); // the cloud tells it late
+  await vi.advanceTimersByTimeAsync(20_000);
+  await settle();
+  expect(rows(page)).toEqual([]);
+  vi.useRealTimers();
 });
 
 it('shows the list of a PowerManage server', async () => {
