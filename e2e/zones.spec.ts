@@ -58,6 +58,9 @@ test('a window that was opened shows after a pull; it is bypassed and renamed', 
   await expect(page.getByText('Something went wrong')).toBeVisible();
   await expect(bypass).toBeChecked();
 
+  await page.getByRole('switch', { name: 'Bypass: Indoor siren' }).hover(); // the last one
+  await expect(page.getByText('Bypass', { exact: true })).toBeInViewport({ ratio: 1 });
+
   await window.getByRole('button').click();
   const modal = page.locator('ion-modal');
   await expect(modal.getByLabel('Zone name')).toHaveValue('Kitchen window');
