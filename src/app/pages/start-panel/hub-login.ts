@@ -6,7 +6,7 @@ import type { NewPanel } from '#core/accounts/session.service';
 import { isUnknownHub } from '#core/accounts/vendor-tokens';
 import { LoggerService } from '#core/screen/logger.service';
 import { VendorModals } from '#core/signed-in/vendor-modals';
-import { isOffline } from '#core/texts/failure-text';
+import { isOffline, leavesDoubt } from '#core/texts/failure-text';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 import { tail } from '#sdk/address';
 import { SdkService } from '#sdk/sdk.service';
@@ -32,7 +32,7 @@ export class HubLogin {
     const access = await this.access.hub();
     if ('failure' in access) {
       if (access.failure === 'too-many-requests' || !isWanted()) return undefined;
-      return isOffline(access.error) ? this.logger.say('FAILED_CONNECT', 3000) : this.askToSignIn(entry, isWanted);
+      return leavesDoubt(access.error) ? this.logger.say('FAILED_CONNECT', 3000) : this.askToSignIn(entry, isWanted);
     }
     const userId = (await this.store.get('ajaxUID')) ?? '';
     try {

@@ -200,6 +200,14 @@ describe('a hub', () => {
   });
 });
 
+it('asks for no password while the vendors’ clouds are out of order', async () => {
+  await store.remove('userTokens', 'ajaxToken');
+  for (const ask of [sdk.authTyco, sdk.authAjax]) ask.mockRejectedValue(new HttpFailure('Refused with 503', 503));
+  for (const entry of [cabin, flat]) await opening.open(entry);
+  expect(told().toasts).toEqual(Array(2).fill('Failed to connect to the server, or no network connection. Try again later.'));
+  for (const ask of Object.values(modals)) expect(ask).not.toHaveBeenCalled();
+});
+
 it('opens what was tapped last, and asks nothing more about the one before', async () => {
   let refuse = (_: unknown) => undefined as void;
   sdk.panelLogin.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)));

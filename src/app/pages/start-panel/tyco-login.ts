@@ -6,7 +6,7 @@ import { InvitationService } from '#core/homes/invitation.service';
 import { LoggerService } from '#core/screen/logger.service';
 import { Overlays } from '#core/screen/overlays';
 import { VendorModals } from '#core/signed-in/vendor-modals';
-import { failureText, isOffline } from '#core/texts/failure-text';
+import { failureText, leavesDoubt } from '#core/texts/failure-text';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { TextKey } from '#core/texts/translate.service';
 import type { TycoEntry } from './panel-list-entry.ts';
@@ -51,7 +51,7 @@ export class TycoLogin {
     const access = isOld(entry) ? { token: '' } : await this.access.tyco(entry, attempt.stale);
     if ('failure' in access) {
       if (!attempt.isWanted()) return undefined;
-      return isOffline(access.error) ? this.logger.say('FAILED_CONNECT', 3000) : this.askToSignIn(entry, attempt, 'USER_AUTH_NEEDED');
+      return leavesDoubt(access.error) ? this.logger.say('FAILED_CONNECT', 3000) : this.askToSignIn(entry, attempt, 'USER_AUTH_NEEDED');
     }
     try {
       const sToken = await this.tokens.panel(server, access.token, serial, attempt.typed || entry.userCode);
@@ -81,7 +81,7 @@ export class TycoLogin {
       case 'not verified':
         return this.askToSignIn(entry, attempt, 'ACC_NOT_VERIFIED');
       case undefined:
-        if (isOffline(error)) return this.logger.say('FAILED_CONNECT', 3000);
+        if (leavesDoubt(error)) return this.logger.say('FAILED_CONNECT', 3000);
         void this.logger.addLogItem('ENTER_PANEL_FAILED_PLEASE_CONTACT_INST', { error, ...about(entry) });
         this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('PLEASE_CONTACT_INST')}`, 4000);
         return undefined;
