@@ -13,12 +13,13 @@ import { VendorSessions } from './vendor-sessions.ts';
 
 const ANNA = 'anna@example.com';
 const sdk = { logoutTyco: vi.fn() };
-const systems = new Subject<unknown>();
 const toRoot = vi.fn();
 let sessions: VendorSessions;
+let systems: Subject<unknown>;
 let store: Store;
 
 beforeEach(async () => {
+  systems = new Subject();
   TestBed.configureTestingModule({
     providers: [
       ...frame(),
@@ -122,6 +123,27 @@ it('asks an open hub each minute, whose record keeps even an owner whom it has l
     await vi.advanceTimersByTimeAsync(60_000);
     expect(toRoot).toHaveBeenCalledTimes(leaves);
   }
+  sessions.systemUnsub();
+  vi.useRealTimers();
+});
+
+it('asks a cloud that was silent when somebody was removed until it answers', async () => {
+  vi.useFakeTimers();
+  await signedIn({ ...emptyAccount(), uid: 'anna', email: ANNA });
+  const mac = '001D94061A01';
+  await store.set('macAndName', `Home-crow-${mac}`);
+  const ask = vi.spyOn(TestBed.inject(Homes), 'askNow').mockRejectedValue(new Error('offline'));
+  sessions.watchSystem(mac);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(ask).not.toHaveBeenCalled();
+  systems.next({ records: [{ contractState: 'Accepted', activeUsers: [ANNA] }], isCurrent: true });
+  systems.next({ records: [], isCurrent: true });
+  systems.complete();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(toRoot).not.toHaveBeenCalled();
+  ask.mockResolvedValue('locked');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(toRoot.mock.calls).toEqual([['/start-panel']]);
   sessions.systemUnsub();
   vi.useRealTimers();
 });
