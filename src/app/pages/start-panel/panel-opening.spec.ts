@@ -141,6 +141,7 @@ describe('a PowerManage panel', () => {
     await settle();
     expect(opened()).toHaveLength(1);
     expect(keepUserCode.mock.calls).toEqual([[cabin.docId, { email: anna.email }, '2222']]);
+    expect(sdk.panelLogin.mock.calls.map(([{ body }]) => body.user_code as string)).toEqual(['1111', '3333', '2222']); // after a few wrong ones a panel blocks
     expect(JSON.stringify(told().log)).not.toMatch(/1111|2222|3333/);
   });
 

@@ -45,6 +45,9 @@ export class TycoLogin {
   private readonly tokens = inject(VendorTokens);
   private readonly tp = inject(TranslatePipe);
 
+  /** By serial, the stored code that the panel has refused. It isn't sent again: the panel would be blocked while people try to remember the new one. */
+  private readonly refusedCodes = new Map<string, string>();
+
   /** Undefined when it can't be opened: the user has read why. */
   async open(entry: TycoEntry, attempt: Attempt): Promise<NewPanel | undefined> {
     const { server, mac: serial, docId } = entry;
@@ -53,6 +56,7 @@ export class TycoLogin {
       if (!attempt.isWanted()) return undefined;
       return leavesDoubt(access.error) ? this.logger.say('FAILED_CONNECT', 3000) : this.askToSignIn(entry, attempt, 'USER_AUTH_NEEDED');
     }
+    if (!attempt.typed && this.refusedCodes.get(serial) === entry.userCode) return attempt.isWanted() ? this.askForCode(entry, attempt) : undefined;
     try {
       const sToken = await this.tokens.panel(server, access.token, serial, attempt.typed || entry.userCode);
       // Nobody has to type it a second time. The panel opens meanwhile, also when this fails.
@@ -73,6 +77,7 @@ export class TycoLogin {
         await this.logger.sessionExpired(uToken);
         return this.askForCode(entry, attempt);
       case 'wrong code':
+        if (!attempt.typed) this.refusedCodes.set(entry.mac, entry.userCode);
         if (attempt.typed || isOld(entry)) await this.alert('WRONG_USER_CODE');
         return attempt.typed ? undefined : this.askForCode(entry, attempt);
       case 'short code':
