@@ -333,7 +333,7 @@ async function turn(page: Page): Promise<void> {
   await page.mouse.up();
 }
 
-test('a picture that people take appears as soon as the cloud lists it', async ({ page, clouds }) => {
+test('a picture that people take appears as soon as the cloud lists it, also when the answer was lost', async ({ page, clouds }) => {
   await page.clock.install();
   await openPage(page, 'Home', 'Cameras');
   await page.locator('ion-segment-button', { hasText: 'Garden' }).click();
@@ -346,6 +346,13 @@ test('a picture that people take appears as soon as the cloud lists it', async (
   await clouds.catchUp();
   await passUntil(page, await time(page), 17);
   await expect(newest).not.toHaveAttribute('src', before);
+
+  const second = (await newest.getAttribute('src'))!;
+  await loseAnswers(page, 'POST … /pictures');
+  await page.getByRole('button', { name: 'Take picture' }).click();
+  await toast(page, 'Something went wrong');
+  await passUntil(page, await time(page), 17);
+  await expect(newest).not.toHaveAttribute('src', second);
 });
 
 test('a door that was opened, and a zone that isn’t guarded, show also when the order had no answer, or somebody else did it', async ({

@@ -126,9 +126,10 @@ export class CrowCamerasComponent implements OnInit {
       } catch (error) {
         if (!this.logger.isTold(error)) this.logger.showToast(`${this.tp.transform('SOMETHING_WRONG')}. ${this.tp.transform('TRY_AGAIN_LATER')}`, 2000);
         return;
+      } finally {
+        this.freshness.hear(); // a cloud that lags lists the picture later; and when only the answer was lost, there is one, too
       }
       this.logger.say('PIC_SAVED', 2000);
-      this.freshness.hear(); // a cloud that lags lists the picture later
       void this.reload();
     });
   }
