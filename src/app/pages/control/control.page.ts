@@ -78,7 +78,8 @@ export class ControlPage {
     effect(() => {
       if (!this.arming.leaving() && page.querySelector('ion-footer :focus')) page.querySelector<HTMLElement>('.arm-circle.is-disarmed')?.focus();
     });
-    inject(DestroyRef).onDestroy(inject(Device).onResume(() => this.resume()));
+    const noteReturn = () => void this.logger.addLogItem('PAGE_REFRESHED_OPEN_FROM_BG', { vendor: this.context.type() });
+    inject(DestroyRef).onDestroy(inject(Device).onResume(noteReturn));
     // Every entry makes a new page. So it asks at once, while the framework still builds the screen.
     void this.start();
   }
@@ -102,12 +103,4 @@ export class ControlPage {
     this.areas.select(undefined);
     return this.restart();
   };
-
-  /** However short the app was away, the home may have been armed meanwhile. The cards are read anew when they are old. */
-  private resume(): void {
-    void this.logger.addLogItem('PAGE_REFRESHED_OPEN_FROM_BG', { vendor: this.context.type() });
-    if (!this.context.renews()) return;
-    void this.areas.recheck();
-    this.context.commanded.next();
-  }
 }
