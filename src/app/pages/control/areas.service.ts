@@ -51,6 +51,7 @@ export class Areas {
       void this.explain(error);
     },
     afterNews: 'reads',
+    isFollowed: true,
   });
   /** Nobody waits for a reading that the page began by itself: until it has an answer, nothing changes on the screen. */
   private readonly isQuiet = signal(false);
