@@ -22,7 +22,7 @@ import { ControlContext } from './control-context.ts';
 import { HoldDirective } from './hold.directive.ts';
 import { NIGHT, type Area, type Order, type Room } from './panel-areas.ts';
 
-/** Milliseconds. What people order goes out by then: later, somebody else may have decided otherwise. */
+/** Milliseconds for which an order waits for a reading. Later, it might undo what somebody else has decided since. */
 const PROMPT = 3000;
 /** Stands for the chosen area when that has gone. */
 const NONE: Area = { id: NaN, name: '', state: undefined };
@@ -52,10 +52,10 @@ export class ArmControlsComponent {
   protected readonly NIGHT = NIGHT;
   protected readonly isChosen = computed(() => !!this.areas.selected());
   protected readonly area = computed(() => this.areas.selected() ?? NONE);
-  /** As far as it is certain: an order is never held back because of what may be old. */
+  /** Undefined while it isn't certain: then every button can be used. */
   protected readonly state = computed(() => (this.isUnsure(this.area()) || this.isBehind(this.area()) ? undefined : this.area().state));
   protected readonly panel = computed(() => this.areas.panel()!);
-  /** Of a hub with groups: it guards disarmed groups, too. */
+  /** The night mode of a hub with groups is on: it guards disarmed groups, too. */
   protected readonly isNight = computed(() => !!this.panel().isNightModeOn && !this.areas.doubt());
   protected readonly title = computed(() => (this.context.type() !== 'ajax' ? 'AREAS' : this.panel().rooms ? 'ROOMS' : 'GROUPS'));
 

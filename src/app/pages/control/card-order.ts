@@ -3,7 +3,7 @@ import { Store } from '#platform/store';
 import { LoggerService } from '#core/screen/logger.service';
 import { DashboardCard } from './control-context.ts';
 
-/** How long the done bar shows that it works. */
+/** Milliseconds for which the bar that ends the reordering shows that it was tapped. */
 const CLOSING = 250;
 
 /** The cards in the order that the user gave them, and the mode in which they can be moved. */

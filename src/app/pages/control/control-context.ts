@@ -25,7 +25,7 @@ export class ControlContext {
   /** The panel or its cloud can't be reached: the page says so, and the cards hide. */
   readonly serverFail = signal(false);
 
-  /** Something new may stand in the panel's log: the events are read again. Who sent a command waits until it does. */
+  /** Something new may stand in the panel's log: the events are read again. */
   readonly commanded = new Subject<void>();
 
   /** The panel's cloud was silent, and answers again: what had failed is read, too. */

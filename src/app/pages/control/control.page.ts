@@ -63,10 +63,10 @@ export class ControlPage {
   protected readonly logo = this.theme.facts.barLogo;
 
   constructor() {
-    inject(LatestEvents); // it reads beside the areas
+    inject(LatestEvents); // begins to read now, not only when a card shows it
     const menu = inject(PanelMenu);
     effect(() => menu.setReachable(!this.context.serverFail()));
-    // What a cloud kept of a panel that it had lost is old, also that there was no alarm.
+    // While its cloud had lost the panel, the cards got old answers, like that there was no alarm.
     let wasLost = false;
     effect(() => {
       const isLost = this.areas.panel()?.isConnected === false;

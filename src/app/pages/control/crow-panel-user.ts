@@ -30,7 +30,7 @@ export class CrowPanelUser {
   private readonly session = inject(SessionService);
   private readonly tp = inject(TranslatePipe);
   private correcting?: Promise<boolean>;
-  /** The page's reload since which they have given no code for an order: what it reads by itself doesn't ask again. */
+  /** The page's reload after which somebody gave no code for an order. Until the next one, only another order asks for it again. */
   private givenUpSince?: number;
 
   /**
@@ -95,7 +95,7 @@ export class CrowPanelUser {
     return true;
   }
 
-  /** Without the code there is nothing to see. */
+  /** To the list of systems: without the code there is nothing to see here. */
   private async leave(): Promise<false> {
     await this.session.leavePanel();
     await this.navigation.toRoot('/start-panel');

@@ -1,18 +1,18 @@
 import { DestroyRef, Directive, ElementRef, inject, input, output, signal } from '@angular/core';
 import { Overlays } from '#core/screen/overlays';
 
-/** From here on a touch counts as a press. What follows is the time that it must be held. */
+/** Milliseconds after which a touch counts as a press. Only then the time begins for which it must be held. */
 const PRESS = 250;
 /** Pixels that a finger may move up or down. Beyond them it scrolls. */
 const STILL = 10;
-/** After a tap the word for what to do instead can be read so long. */
+/** Milliseconds for which "HOLD" shows after a tap. */
 const HINT = 700;
-/** The click in which a press ends comes within this time. */
+/** Milliseconds within which the browser sends the click that belongs to a press. */
 const CLICK = 1000;
 
 /**
- * Something that must be held, with a finger, a mouse or a key, so that nobody does it by accident. The tap in which a hold ends
- * is none. Screen readers, voice control and switches can't hold: they are asked instead, and so is who pressed a key too briefly.
+ * Something that must be held, with a finger, a mouse or a key, so that nobody does it by accident. The click with which a hold ends
+ * doesn't count. Screen readers, voice control and switches can't hold: they are asked instead, and so is who pressed a key too briefly.
  */
 @Directive({
   selector: '[appHold]',
@@ -30,7 +30,7 @@ export class HoldDirective {
 
   /** Milliseconds. */
   readonly appHold = input(500);
-  /** What people are asked who can't hold: what to do, and with what. Without it a plain click is one. */
+  /** For who can't hold: what is to be done, and with what. Without it nobody is asked, and a click is a click. */
   readonly question = input<readonly [what: string, which: string]>();
   /** The question was answered with yes. */
   readonly confirmed = output();
@@ -43,7 +43,7 @@ export class HoldDirective {
   /** For what else a short tap does, where the element is no button of its own. */
   readonly tapped = output();
 
-  /** Until it was held; ":active" follows a finger only on some phones. */
+  /** From the touch until it was held long enough. On some phones ":active" doesn't follow a finger. */
   protected readonly isPressed = signal(false);
   private hint?: ReturnType<typeof setTimeout>;
 

@@ -62,7 +62,7 @@ export interface PanelAreas {
   send(area: Area, order: Order): Promise<void>;
   /** Of an area that is being armed; undefined when it isn't known. Hubs arm at once. */
   exitDelayOf?(area: Area): ExitDelay | undefined;
-  /** What a failed reading or order means. Nothing: people know already. */
+  /** What a failed reading or order means; undefined when people know already. */
   explain(error: unknown): 'unreachable' | Explanation | undefined;
   /** Milliseconds until an order stands in the panel's log, and its state has followed. */
   readonly settlesIn: number;

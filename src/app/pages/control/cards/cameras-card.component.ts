@@ -69,7 +69,7 @@ export class CamerasCardComponent {
       await this.choice.run();
       if (this.hasChosen()) await this.cameras.reload();
     });
-    this.context.whenAnswered(() => this.cameras.list.run(), this.cameras.list); // that wakes none
+    this.context.whenAnswered(() => this.cameras.list.run(), this.cameras.list); // without their pictures, which would wake cameras that sleep
   }
 
   /** Cameras that have gone leave the choice. What was chosen since they were asked for stays. */

@@ -25,14 +25,14 @@ export class PanelWarnings {
   private readonly lists = [this.alarms, this.troubles] as const;
   private readonly states = computed(() => this.lists.map(({ state }) => state()));
   private readonly isLate = signal(false);
-  /** The server had lost the panel when it was asked: what it told then counts no moment longer. */
+  /** The server had lost the panel when it was asked last: then that answer doesn't even count for `PATIENCE`. */
   private wasLost = false;
 
   readonly doubt = doubtAbout(() => this.lists);
   readonly since = computed(() => sinceWhen(...this.lists));
   readonly isUnknown = computed(() => !!this.doubt() && this.doubt() !== 'renewing');
   private readonly wasAnswered = onceAnswered(() => this.lists);
-  /** The first answer may still come in time. */
+  /** There is no first answer yet, and nobody has waited long for it. */
   readonly isAwaited = computed(() => !this.wasAnswered() && !this.isSlow());
   private readonly isSlow = overdue();
   /** Nothing is known of any, but the answer takes its time, or is tried again. */
@@ -42,7 +42,7 @@ export class PanelWarnings {
       (this.isLate() || this.doubt() === 'renewing' || (this.wasAnswered() && isWaiting(this.lists))) &&
       this.states().every(state => state.status !== 'ready' || !state.value.length),
   );
-  /** Only what was read just now may say so. */
+  /** Both lists are empty, and were read just now. */
   readonly hasNone = computed(() => !this.isLate() && this.states().every(state => state.status === 'ready' && !state.outdated && !state.value.length));
 
   constructor() {
