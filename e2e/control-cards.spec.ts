@@ -1,6 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Locator, Page } from '@playwright/test';
-import { choose, expect, signIn, test, toast } from './journey.ts';
+import { beAway, choose, expect, signIn, test, toast } from './journey.ts';
 
 const HOME = '001D94061A01';
 const CABIN = 'C4B1N0';
@@ -122,8 +122,9 @@ test('a fire shows at once, also while people have the time to leave', async ({ 
   await expect(page.locator('ion-footer')).toContainText('Arming');
 });
 
-test('water shows at once, too, while people have the time to leave', async ({ clouds, newDevice }) => {
+test('water and smoke show at once, too, while people have the time to leave', async ({ clouds, newDevice }) => {
   const page = await newDevice('phone');
+  await page.clock.install();
   const change = (panel: object) => clouds.change({ crow: { panels: { [HOME]: panel } } });
   await change({ areas: { 0: { exit_delay: 60 } } });
   await open(page, 'Home');
@@ -131,7 +132,13 @@ test('water shows at once, too, while people have the time to leave', async ({ c
   await hold(page, page.getByRole('button', { name: 'Arm', exact: true }), 900);
   await expect(page.locator('ion-footer')).toContainText('Arming');
   const zones = Object.entries<{ type: number }>((await clouds.state()).crow.panels[HOME].zones);
-  await change({ zones: { [zones.find(([, { type }]) => type === 56)![0]]: { state: true } } });
+  const notice = (kind: number) => change({ zones: { [zones.find(([, { type }]) => type === kind)![0]]: { state: true } } });
+
+  await expect(card(page, 'Event log')).toContainText('House armed'); // until then the log is read again and again
+  await beAway(page, notice(68), 0.1); // where the app hears of no message
+  await expect(card(page, 'Zone alerts')).toContainText(/smoke/i, { timeout: 10_000 });
+
+  await notice(56);
   await expect.poll(() => clouds.push({ panel: HOME, group: 'alarm', info: 'Water' })).toEqual({ 'anna@example.com': 1 });
   await expect(card(page, 'Zone alerts')).toContainText(/detect water/i, { timeout: 10_000 });
   await expect(page.locator('ion-footer')).toContainText('Arming');

@@ -21,7 +21,13 @@ export class LatestEvents {
       await this.context.current(); // a hub's session may have run out since the last reading
       return this.panelEvents.latest(10);
     },
-    { onError: error => this.context.readingFailed(error), renews: this.context.renews, afterNews: 'reads', hasNews: this.panelEvents.hasNews },
+    {
+      onError: error => this.context.readingFailed(error),
+      renews: this.context.renews,
+      afterNews: 'reads',
+      isFollowed: true,
+      hasNews: this.panelEvents.hasNews,
+    },
   );
 
   constructor() {
