@@ -246,6 +246,13 @@ describe('what was read grows old', () => {
       beAway(2000);
       await pass(MINUTE);
       expect(cloud).toHaveBeenCalledTimes(4);
+      cloud.mockClear();
+      for (let times = 0; times < 4; times++) {
+        beAway(2000);
+        await pass(1000);
+      }
+      await pass(MINUTE);
+      expect(cloud).toHaveBeenCalledTimes(4 + 2);
     });
 
     it('messages that don’t end hold nothing up', async () => {
