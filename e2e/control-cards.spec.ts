@@ -142,6 +142,10 @@ test('water and smoke show at once, too, while people have the time to leave', a
   await expect.poll(() => clouds.push({ panel: HOME, group: 'alarm', info: 'Water' })).toEqual({ 'anna@example.com': 1 });
   await expect(card(page, 'Zone alerts')).toContainText(/detect water/i, { timeout: 10_000 });
   await expect(page.locator('ion-footer')).toContainText('Arming');
+
+  await change({ areas: { 1: { zone24H_alarm: true } } }); // of the area that isn't chosen
+  await expect.poll(() => clouds.push({ panel: HOME, group: 'alarm', info: 'Smoke' })).toEqual({ 'anna@example.com': 1 });
+  await expect(page.locator('.area-chips button', { hasText: 'Garage' })).toHaveAccessibleDescription('Zone 24h alarm', { timeout: 10_000 });
 });
 
 test('what was read before the app was away for long is not taken for the present', async ({ page, clouds }) => {

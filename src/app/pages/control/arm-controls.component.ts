@@ -50,6 +50,8 @@ export class ArmControlsComponent {
   readonly retry = output();
 
   protected readonly NIGHT = NIGHT;
+  /** How the chip of an area looks in which smoke, water or the like was noticed, also when it is disarmed and another one is chosen. */
+  protected readonly ALARM = { ...LOOKS.panic, word: 'ZONE_24' } as const;
   protected readonly isChosen = computed(() => !!this.areas.selected());
   protected readonly area = computed(() => this.areas.selected() ?? NONE);
   /** Undefined while it isn't certain: then every button can be used. */
