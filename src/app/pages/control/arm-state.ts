@@ -6,6 +6,7 @@ export type ArmState = 'armed' | 'stay' | 'disarmed' | 'panic';
 
 // Each vendor's words for it. A word that no rule knows tells nothing: then the state isn't known.
 
+/** Only a clear `false` means that there is no alarm: an answer that can't be read may hide one. */
 export function stateOfCrow({ state = '', panic_alarm }: { state?: string | undefined; panic_alarm?: boolean | null | undefined }): ArmState | undefined {
   if (panic_alarm !== false) return 'panic';
   if (state.includes('stay')) return 'stay';

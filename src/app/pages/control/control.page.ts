@@ -73,7 +73,7 @@ export class ControlPage {
       if (wasLost && !isLost) untracked(() => this.readCards());
       wasLost = isLost;
     });
-    // The footer takes its button along: people then go on with the one that does the same.
+    // The footer goes together with its button to call off the arming. Who had the focus there gets it on "Disarm", which does the same.
     const page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     effect(() => {
       if (!this.arming.leaving() && page.querySelector('ion-footer :focus')) page.querySelector<HTMLElement>('.arm-circle.is-disarmed')?.focus();

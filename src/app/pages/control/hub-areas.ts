@@ -7,7 +7,7 @@ import { isLostHub } from '#panel/lost-panel';
 import { isNightModeOn, stateOfGroup, stateOfHub } from './arm-state.ts';
 import { HUB, NIGHT, type Area, type Explanation, type Order, type PanelAreas, type PanelState, type Room } from './panel-areas.ts';
 
-/** Milliseconds. Nobody who comes home shall wait longer for "Disarm", because the rooms take their time. */
+/** Milliseconds that the rooms may take. After that "Disarm" shows without them, for people who come home. */
 const PROMPT = 3000;
 
 /** The groups of a hub, or the hub as a whole. */
@@ -46,7 +46,7 @@ export class HubAreas implements PanelAreas {
     await this.hub.order('setStateAjax', { state, ...(!isForAll && { groupId: id }) });
   }
 
-  /** Whatever its cloud gives a reason for has been told. */
+  /** Only in general words: where the hub's cloud gave a reason, people have read that already. */
   explain(error: unknown): Explanation {
     return { text: isOffline(error) ? 'FAILED_CONNECT' : 'SOMETHING_WRONG', duration: 2000 };
   }

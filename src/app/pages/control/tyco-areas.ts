@@ -43,7 +43,7 @@ const ORDERS = { arm: ['AWAY', 'armed'], stay: ['HOME', 'stay'], disarm: ['DISAR
 const UNREACHABLE = [0, 403, 500, 503, 504];
 /** Milliseconds. */
 const SOON = 1500;
-/** Nobody who comes home shall wait longer for "Disarm", because names and delays take their time. */
+/** Milliseconds that names and delays may take. After that "Disarm" shows without them, for people who come home. */
 const PROMPT = 3000;
 /** The server took the order, but the panel doesn't follow: something stands open. */
 const NOT_READY = 'PANEL_IS_NOT_READY';

@@ -79,7 +79,7 @@ export class SensorsCardComponent {
     return devices.map(found => found.flatMap(device => fromTyco(device, this.tp) ?? []).map(sensor => [sensor]));
   }
 
-  /** One after the other: nobody waits for them, and the cloud counts requests. */
+  /** One after the other: nobody waits for them, and the cloud limits requests. */
   private async measure(crow: Extract<OpenPanel, { type: 'crow' }>['crow'], show: (part: SensorValue[][]) => void): Promise<SensorValue[][]> {
     const zones = this.zones.state();
     if (zones.status !== 'ready') throw new Error('The zones are not known');
