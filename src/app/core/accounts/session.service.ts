@@ -62,7 +62,7 @@ export class SessionService {
   /** What people must know before the end of a vendor's session takes them away from their panel. */
   readonly farewells = new Set<() => Promise<unknown> | undefined>();
 
-  /** Orders to homes that have no answer yet. Who arms and logs out at once relies on it. */
+  /** Orders to homes that have no answer yet. A logout waits for them, because people may arm and log out at once. */
   readonly orders = new Set<Promise<unknown>>();
 
   /** Since the app has started, its last panel was opened again, or the user had to choose. From now on the user always does. */

@@ -11,7 +11,7 @@ import { noteFailure, type Load, type LoadState } from './load.ts';
 /** Milliseconds for which people wait for the backend before they are told. */
 const PATIENCE = 10_000;
 
-/** `time`, by the `SteadyClock`: for records with a part that was read once and isn't followed, when that was. */
+/** `time`: when that part of the records was read that isn't followed, by the `SteadyClock`. Missing when all is followed. */
 type Followed<T> = Answer<T> & { time?: number; /** Of records that can't be understood. */ failure?: unknown };
 
 /**

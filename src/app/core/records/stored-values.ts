@@ -63,7 +63,7 @@ export interface StoredValues {
   /** The hub is disarmed, so that devices may be changed. */
   allowHubOperation: boolean;
   ajaxPrivacyAllows: unknown[];
-  /** Ids of who was in a hub before somebody was invited there whom the back office's record doesn't have yet, by the address. */
+  /** By the e-mail address that was invited to a hub: ids of those who were there before. Goes when the back office's record has the new person. */
   hubUsersBefore: Record<string, { hubId: string; users: string[] }>;
 
   // Features
@@ -71,6 +71,7 @@ export interface StoredValues {
   voiceFeedback: boolean;
   isFemaleVoice: boolean;
   [channels: `controlPageDahuaDevices-${string}`]: ControlCameraEntry[];
+  /** The account of the open panel's cameras. Nothing in the app reads it. */
   'dahua-openid': { account: string; openid: string };
   /** Of this phone. Empty: it stands in another person's record, and the phone must get a new one. */
   fcm_token: string;

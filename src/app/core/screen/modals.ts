@@ -74,7 +74,7 @@ export interface Outcome<Answer, Role> {
   role?: Role;
 }
 
-/** Made with the first modal, for all. */
+/** What all `Modals` share: an open panel has its own. */
 @Injectable({ providedIn: 'root' })
 class Shared {
   controller?: ModalController;

@@ -1,8 +1,8 @@
 import type { ChatMessageRecord, Member } from './help-records.ts';
 
 /**
- * People write their names themselves; only the address is surely theirs. So it stands beside a name that isn't just one person's, and
- * beside the names of who writes under several.
+ * People write their names themselves; only the e-mail address is surely theirs. So it stands behind a name that several people use, and
+ * behind each name of a person who has written under several.
  */
 export function namesIn(messages: readonly ChatMessageRecord[] = [], reader: Member): (email: string, name: string) => string {
   const [names, addresses] = [new Map<string, Set<string>>(), new Map([[reader.name, new Set([reader.email])]])];

@@ -18,7 +18,7 @@ export interface Prepared {
 }
 
 export interface Linked {
-  /** What the user's entry in the system keeps of it. */
+  /** Goes into the user's entry in the system, like a new user code. */
   fields?: Partial<SystemUserEntry>;
   /** The vendor's cloud had let the user in before. */
   wasIn?: boolean;

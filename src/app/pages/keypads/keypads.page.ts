@@ -9,7 +9,7 @@ import { LostPanelComponent } from '#panel/lost-panel.component';
 import { CrowKeypadsComponent } from './crow-keypads.component.ts';
 import { HubKeypadsComponent } from './hub-keypads.component.ts';
 
-/** The keypads of the open panel; of a hub also what they read. A PowerManage panel tells of none. */
+/** The keypads of the open panel, and for a hub the cards and tags that they read. A PowerManage panel tells of none. */
 @Component({
   selector: 'app-keypads',
   template: `

@@ -15,7 +15,7 @@ import { ProfilePhotos } from './profile-photos.ts';
 
 const NO_PASSWORDS = { firebasePassword: '', crowPassword: '', tycoPassword: '', ajaxPassword: '' };
 
-/** Deletes the signed-in user's account, and before it all that trusts the address: somebody else may register it later. */
+/** Deletes the signed-in user's account, and before it whatever opens to its e-mail address: somebody else may register that later. */
 @Injectable({ providedIn: 'root' })
 export class ProfileDeletion {
   private readonly auth = inject(AuthService);

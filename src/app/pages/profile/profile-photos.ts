@@ -5,13 +5,13 @@ import { LoggerService } from '#core/screen/logger.service';
 const FOLDER = 'profilePhotos';
 const TYPES = ['image/png', 'image/jpeg', 'image/jpg'];
 
-/** Pictures of people, each in a folder named after the address. Chats show them, too. */
+/** Pictures of people: everybody has a folder, named after the e-mail address. Chats show them, too. */
 @Injectable({ providedIn: 'root' })
 export class ProfilePhotos {
   private readonly firebase = inject(FirebaseService);
   private readonly logger = inject(LoggerService);
 
-  /** The address of the newest one; undefined when there is none. */
+  /** The web address of the newest picture; undefined when there is none. */
   async find(email: string): Promise<string | undefined> {
     return (await this.all(email))[0];
   }

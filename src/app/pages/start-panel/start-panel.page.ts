@@ -107,7 +107,7 @@ export class StartPanelPage {
     destroyRef.onDestroy(inject(Device).onKeyboard(isVisible => this.keyboardIsVisible.set(isVisible)));
     destroyRef.onDestroy(() => this.known() === undefined && void this.fcmNotificationService.register()); // people left before the list was complete
     inject(AppLog).set({ serial: null });
-    void inject(LastPanel) // first: by the stored tokens it tells whether the app has just started
+    void inject(LastPanel) // before `load`, which stores a token: without one the app has just started
       .resume()
       .then(() => this.isResuming.set(false));
     this.systems.load();

@@ -79,7 +79,7 @@ export class TycoPeople implements PanelPeople {
     return this.mayManage() && !member.owner ? () => this.membership.askToRemove(member, now => this.freeSlot(now)) : undefined;
   }
 
-  /** Answers with a warning when the code stays at the panel: the membership ends all the same. No empty number may be sent: 0 is the owner's place. */
+  /** Answers with a warning when the code stays at the panel: the membership ends all the same. Nothing is sent without a number, nor for 0, the owner's place. */
   private async freeSlot(member: SystemUserEntry): Promise<TextKey | undefined> {
     const { userSlot, userCode } = member;
     if (typeof userSlot !== 'number' || userSlot === 0) return userCode ? 'CODE_STAYS' : undefined;

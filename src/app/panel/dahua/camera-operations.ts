@@ -76,7 +76,7 @@ interface Arguments {
 type Argument = keyof Arguments;
 type Values<Names extends readonly Argument[]> = { -readonly [Index in keyof Names]: Arguments[Names[Index]] };
 
-/** How an answer is read: as JSON by a schema, as the text that it is, not at all, or as JSON only where it is some. */
+/** How an answer is read: as JSON by a schema, as text, or not at all. "loose": as JSON if it is JSON, else as text. */
 type Reply = z.ZodMiniType | 'text' | 'nothing' | 'loose';
 type ValueOf<Kind> = Kind extends z.ZodMiniType ? z.output<Kind> : Kind extends 'nothing' ? void : Kind extends 'text' ? string : unknown;
 

@@ -62,7 +62,7 @@ export class CameraViews {
   readonly list: Load<readonly CameraView[]>;
 
   private readings = 0;
-  /** Another object for each list: work for an earlier one sees that, and ends. Undefined: people have left. */
+  /** A new object for each round of pictures and the like: by it, work of an earlier round notices that it has to end. Undefined: people have left. */
   private latest: object | undefined = {};
   /** When people came. Only for them cameras are woken, not each time that the list renews itself. */
   private came = this.clock.now();

@@ -5,7 +5,7 @@ export interface PanelEvent {
   icon: EventIcon;
   text: string;
   created: Date;
-  /** Who caused it, or empty; only set for arming and disarming, and for alarms of PowerManage panels. The newest one made the present state. */
+  /** Who caused it, or empty; only set for arming and disarming, and for alarms of PowerManage panels. The newest event with an `actor` led to the present state. */
   actor?: string;
 
   /** Hub: the device or the user that caused it. */
