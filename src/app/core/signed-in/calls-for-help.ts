@@ -22,7 +22,7 @@ export class CallsForHelp {
       import('#pages/help/outbox'),
     ]);
     const assistance = this.injector.get(AssistanceService);
-    await Promise.all([assistance.resume(), assistance.endLeft(), this.injector.get(Helping).giveBackLeft(), this.injector.get(Outbox).resume()]);
+    await Promise.all([assistance.resume(), assistance.endLeftOver(), this.injector.get(Helping).giveBackLeftOver(), this.injector.get(Outbox).resume()]);
   }
 
   /** While the person is still signed in. */

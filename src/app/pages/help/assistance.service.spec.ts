@@ -41,6 +41,6 @@ it('ends the calls that were left behind, but for those of somebody else', async
   const store = TestBed.inject(Store);
   await store.set('callsToEnd', ['own', 'foreign']);
   chat.endSession.mockImplementation(({ id }: { id: string }) => (id === 'own' ? Promise.resolve(true) : Promise.reject({ code: 'permission-denied' })));
-  await TestBed.inject(AssistanceService).endLeft();
+  await TestBed.inject(AssistanceService).endLeftOver();
   expect(await store.get('callsToEnd')).toEqual(['foreign']);
 });

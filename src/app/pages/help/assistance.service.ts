@@ -108,7 +108,7 @@ export class AssistanceService {
   }
 
   /** Ends the calls that a logout couldn't end. Only their caller may do that: those of others stay on the list. */
-  async endLeft(): Promise<void> {
+  async endLeftOver(): Promise<void> {
     for (const id of (await this.store.get('callsToEnd')) ?? []) {
       const end = () =>
         this.chat.endSession({ id }).then(

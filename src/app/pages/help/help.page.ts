@@ -17,12 +17,12 @@ import { OwnCallComponent } from './own-call.component.ts';
 
 /** Family and friends who help each other: they see where the other one is, and talk. */
 @Component({
-  selector: 'app-zadazo-ra-zeru',
+  selector: 'app-help',
   templateUrl: './help.page.html',
   providers: [HelpGroups],
   imports: [GroupComponent, IonButton, IonCard, IonContent, LoadFailedComponent, LoadedDirective, OwnCallComponent, TranslatePipe],
 })
-export class FollowMeHomePage implements ViewWillEnter {
+export class HelpPage implements ViewWillEnter {
   private readonly current = inject(CurrentPanel);
   private readonly network = inject(NetworkService);
   private readonly store = inject(Store);

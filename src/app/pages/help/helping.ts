@@ -45,7 +45,7 @@ export class Helping {
   }
 
   /** Gives back the calls that a logout couldn't give back. Those of other helpers stay on the list. */
-  async giveBackLeft(): Promise<void> {
+  async giveBackLeftOver(): Promise<void> {
     const left = (await this.store.get('callsToGiveBack')) ?? [];
     if (!left.length) return;
     const { email } = await this.members.current();

@@ -13,7 +13,7 @@ import { VendorProfile } from './vendor-profile.ts';
 const anna: AccountRecord = { ...emptyAccount(), uid: 'anna', email: 'anna@example.com', firstname: 'Anna', lastname: 'Berg' };
 const account = { current: async () => anna, change: vi.fn(async (fields: object) => ({ ...anna, ...fields })) };
 const auth = { getUserFromDbByEmail_v2: vi.fn(async () => anna), signInProvider: vi.fn(async () => 'password') };
-const vendors = { hasPhone: async () => true, readPhone: vi.fn(), changePhone: vi.fn(), tellName: vi.fn(async () => undefined) };
+const vendors = { showsPhone: async () => true, readPhone: vi.fn(), changePhone: vi.fn(), tellName: vi.fn(async () => undefined) };
 const openAjaxAuth = vi.fn();
 const toRoot = vi.fn(async () => true);
 

@@ -105,7 +105,7 @@ export class StartProfilePage {
   /** The marked fields may be left empty all the same. */
   protected readonly form = new FormGroup({ first_name: text(), last_name: text(), phone: text() });
 
-  protected readonly hasHub = signal(false);
+  protected readonly showsPhone = signal(false);
   /** The hubs' cloud wants its password again. That throws nobody out: only the phone number needs it. */
   protected readonly isHubLocked = signal(false);
   protected readonly ajaxPhoneNumber = load(
@@ -154,8 +154,8 @@ export class StartProfilePage {
   }
 
   private async readPhone(): Promise<void> {
-    this.hasHub.set(await this.vendors.hasPhone());
-    if (this.hasHub()) await this.ajaxPhoneNumber.run();
+    this.showsPhone.set(await this.vendors.showsPhone());
+    if (this.showsPhone()) await this.ajaxPhoneNumber.run();
   }
 
   protected async retryPhone(user: AccountRecord): Promise<void> {

@@ -17,15 +17,15 @@ export class VendorProfile {
   private readonly sdk = inject(SdkService);
   private readonly store = inject(Store);
 
-  /** Only for who comes from a Crow panel. A failure is only logged: the account has the new name all the same. */
+  /** Does nothing unless a Crow panel was opened last. A failure is only logged: the account has the new name all the same. */
   async tellName({ firstname, lastname }: Pick<AccountRecord, 'firstname' | 'lastname'>): Promise<void> {
     const { access_token: token, pType } = await this.store.read('access_token', 'pType');
     if (!token || pType !== 'crow') return;
     await this.sdk.updateAuthUser({ token, body: { first_name: firstname, last_name: lastname } }).catch(error => this.logger.handleError(error));
   }
 
-  /** Only for who comes from a hub, or hasn't opened any panel yet. */
-  async hasPhone(): Promise<boolean> {
+  /** Whether the profile shows the phone number: only with an account at the hubs' cloud, and when a hub was opened last, or no panel yet. */
+  async showsPhone(): Promise<boolean> {
     const { pType, ajaxUID } = await this.store.read('pType', 'ajaxUID');
     return !!ajaxUID && (!pType || pType === 'ajax');
   }

@@ -192,10 +192,10 @@ export class CameraViews {
     const isOver = this.begin(camera.deviceId);
     await pause(this.wishes.wakesAfter);
     if (!(await this.wakeUps.wake(camera.deviceId, isOver))) return;
-    const isOnlineNow = () => this.change(camera, view => ({ ...view, camera: { ...view.camera, status: 'online' } }));
-    isOnlineNow();
+    const showOnline = () => this.change(camera, view => ({ ...view, camera: { ...view.camera, status: 'online' } }));
+    showOnline();
     await this.glance(); // its channels may have counted as asleep, too
-    isOnlineNow(); // the platform's list may still say that it sleeps
+    showOnline(); // the platform's list may still say that it sleeps
     await this.showAgain(camera, isOver);
   }
 

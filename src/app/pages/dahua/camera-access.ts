@@ -20,9 +20,9 @@ const PERMISSIONS = [
   'INTERNET',
 ];
 
-/** Lists the cameras of the open panel for the cameras' own page. */
+/** For the cameras' own page: lists the open panel's cameras, and asks for what the phone has to permit. */
 @Injectable()
-export class CameraSession {
+export class CameraAccess {
   private readonly current = inject(CurrentPanel);
   private readonly devices = inject(DahuaDevicesService);
   private readonly logger = inject(LoggerService);
