@@ -10,7 +10,7 @@ import { LoginProvider, type AccountRecord } from '#core/records/records';
 
 const ACCOUNTS = 'Authentications_v2';
 
-/** What the backend knows of an address. No `data`: it doesn't know it. */
+/** What the backend knows of an e-mail address. No `data`: nobody has an account with it. */
 export interface LoginData {
   data?: { provider?: LoginProvider[]; isEmployee?: boolean };
 }

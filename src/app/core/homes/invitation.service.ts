@@ -169,7 +169,7 @@ export class InvitationService {
   }
 }
 
-/** Also without the addresses of those who are gone. */
+/** Both lists of members without those who are out. `activeUsers` holds their e-mail addresses. */
 function without({ users = [], activeUsers = [] }: SystemRecord, isOut: (entry: SystemUserEntry) => boolean) {
   const [removed, others] = [users.filter(isOut), users.filter(entry => !isOut(entry))];
   const has = (entries: SystemUserEntry[], email: string) => entries.some(entry => isMember(entry, { email }));

@@ -76,7 +76,7 @@ export class TycoFunctions {
   }
 }
 
-/** Of a PowerManage server's interface; 0 when none is known. */
+/** The newest version of a PowerManage server's interface; 0 when none is known. */
 export const newestOf = (versions?: readonly string[]): number => Math.max(0, ...(versions ?? []).map(version => Number(version) || 0));
 
 /** The PowerManage panel isn't connected, or doesn't take a code. */

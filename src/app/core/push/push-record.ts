@@ -10,7 +10,7 @@ export const PUSH_GROUPS = {
 } as const satisfies Record<PanelType, readonly string[]>;
 export type PushGroup = (typeof PUSH_GROUPS)[PanelType][number];
 
-/** And of a camera. */
+/** What people can be told of a camera. */
 export const CAMERA_PUSH_GROUPS = [
   'motion_detected',
   'device_online',

@@ -29,7 +29,7 @@ export class LoggerService {
   private readonly tp = inject(TranslatePipe);
 
   private readonly logged = new WeakSet<object>();
-  /** People know of them. */
+  /** Failures that people know of. */
   private readonly told = new WeakSet<object>();
 
   showToast(message: Message, duration?: number, position?: 'top' | 'bottom', color?: ToastColor): void {
@@ -139,7 +139,7 @@ export class LoggerService {
     return this.isTold(err);
   }
 
-  /** Its cloud has deleted it, or doesn't let this person in any more. */
+  /** For a panel that its cloud has deleted, or no longer opens to this person. */
   async leavePanel(panel: OpenPanel): Promise<void> {
     await (await this.sessions()).leavePanel(panel);
   }

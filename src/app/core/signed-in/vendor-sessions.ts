@@ -136,7 +136,7 @@ export class VendorSessions {
     await this.leave(`${this.tp.transform('REMOVED_FROM_HOME')} ${panel.name}`);
   }
 
-  /** Its cloud has deleted it, or doesn't let this person in any more. */
+  /** For a panel that its cloud has deleted, or no longer opens to this person. */
   leavePanel({ type, id, name }: OpenPanel): Promise<void> {
     return this.once(type, async () => {
       const open = await this.session.openPanel();

@@ -15,7 +15,7 @@ import { ControlContext } from './control-context.ts';
 
 type Crow = Extract<OpenPanel, { type: 'crow' }>['crow'];
 
-/** As whom the account acts on a Crow panel. Somebody may have changed that user's code, or the panel's password, at the panel. */
+/** The panel's user as whom the account acts on a Crow panel. Somebody may have changed that user's code, or the panel's password, at the panel. */
 @Injectable()
 export class CrowPanelUser {
   private readonly context = inject(ControlContext);

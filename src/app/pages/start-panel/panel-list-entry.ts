@@ -8,7 +8,7 @@ interface Entry {
   contractState: string;
   /** Only Crow tells it. */
   state: 'ONLINE' | 'OFFLINE' | '';
-  /** Of its record in the back office. */
+  /** Id of its record in the back office. */
   docId?: string;
 }
 

@@ -21,7 +21,7 @@ const Pictures = z.object({
       id: anyNumber,
       url: anyText,
       created: word,
-      /** Of the camera. */
+      /** The camera's id. */
       zone: word,
       /** A zone that is gone has none. */
       zone_name: word,
