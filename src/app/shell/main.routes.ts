@@ -110,7 +110,7 @@ export const mainRoutes: Routes = [
       },
       { path: 'alarms', canActivate: [onlyFor('tyco')], loadComponent: () => import('#pages/alarms/alarms.page').then(({ AlarmsPage }) => AlarmsPage) },
       { path: 'sensors', loadComponent: () => import('#pages/sensors/sensors.page').then(({ SensorsPage }) => SensorsPage) },
-      { path: 'zadazo-ra-zeru', pathMatch: 'full', loadComponent: () => import('#pages/help/help.page').then(({ HelpPage }) => HelpPage) },
+      { path: 'zadazo-ra-zeru', pathMatch: 'full', loadComponent: () => import('#pages/help/help.page').then(({ FollowMeHomePage }) => FollowMeHomePage) },
       ...['icon-selector', 'location-selector'].map(path => ({ path: `zadazo-ra-zeru/${path}`, redirectTo: 'zadazo-ra-zeru' })),
       ...['dahua-devices', 'imou-devices'].map(path => ({
         path,

@@ -22,7 +22,7 @@ import { OwnCallComponent } from './own-call.component.ts';
   providers: [HelpGroups],
   imports: [GroupComponent, IonButton, IonCard, IonContent, LoadFailedComponent, LoadedDirective, OwnCallComponent, TranslatePipe],
 })
-export class HelpPage implements ViewWillEnter {
+export class FollowMeHomePage implements ViewWillEnter {
   private readonly current = inject(CurrentPanel);
   private readonly network = inject(NetworkService);
   private readonly store = inject(Store);
