@@ -59,7 +59,7 @@ const TycoOutputs = listOf(
 );
 
 /** Milliseconds until a PowerManage server knows what became of a command. */
-export const CARRIED_OUT = 30_000;
+export const UNTIL_CARRIED_OUT = 30_000;
 
 /** What can be switched in the open panel. */
 @Injectable()
@@ -94,7 +94,7 @@ export class Outputs {
       const expect = (change: Partial<Output>) =>
         this.recent.add(place, (output: Output) => (output.isOn === isOn ? output : { ...output, ...change, isBehind: true }), {
           isOrder: true,
-          ...(panel.type === 'tyco' && { lasts: CARRIED_OUT }),
+          ...(panel.type === 'tyco' && { lasts: UNTIL_CARRIED_OUT }),
         });
       const send = () =>
         panel.type === 'crow'

@@ -87,7 +87,7 @@ export class Homes {
   }
 
   /** Fails unless the user may see the home's cameras: these ask nobody else. */
-  async mayWatch(id: string): Promise<void> {
+  async ensureMayWatch(id: string): Promise<void> {
     const { ends } = this.session;
     const last = this.watched.get(id);
     const isFresh = last?.ends === ends && last.until > this.clock.now();

@@ -165,7 +165,7 @@ export class AssistanceService {
       next: ({ records: [found], isCurrent }) => {
         if (!isCurrent || this.state()?.step !== 'out') return;
         if (found?.active) {
-          this.tellHelper(found);
+          this.tellWhoWatches(found);
           void this.change({ session: found, step: 'out' });
         } else {
           this.toast('TRACKING_SESSION_ENDED');
@@ -180,7 +180,7 @@ export class AssistanceService {
   }
 
   /** Whichever page is open: who waits for help shall know whether somebody watches. */
-  private tellHelper({ performerEmail, performerName }: AssistanceSessionRecord): void {
+  private tellWhoWatches({ performerEmail, performerName }: AssistanceSessionRecord): void {
     const before = this.state()!.session;
     if (before.performerEmail === performerEmail) return;
     const text = performerEmail

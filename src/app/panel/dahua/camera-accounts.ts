@@ -26,7 +26,7 @@ export class CameraAccount {
 
   /** Does something with valid tokens, if this user may see the panel's cameras: the platform would show the app those of any panel. */
   async ask<Reply>(work: (sdk: DahuaSDKService) => Promise<Reply>): Promise<Reply> {
-    await this.homes.mayWatch(this.panel);
+    await this.homes.ensureMayWatch(this.panel);
     for (let repeats = 0; ; repeats++) {
       const ready = (this.ready ??= this.initForList());
       try {

@@ -14,7 +14,7 @@ type Answer = unknown | ((params: Record<string, unknown>) => unknown);
 /** Answers of the platform by method; a text is the code of a refusal. */
 let answers: Record<string, Answer>;
 let asked: string[];
-const mayWatch = vi.fn(async () => undefined as void);
+const ensureMayWatch = vi.fn(async () => undefined as void);
 const record = { devices: ['old'], get: vi.fn(), save: vi.fn() };
 
 const platform = async ({ address, body }: HttpRequest) => {
@@ -40,7 +40,7 @@ function cameras(panel = 'HOME'): DahuaDevicesService {
         ...frame(),
         { provide: Http, useValue: { send: platform } },
         { provide: FirebaseService, useValue: firebase },
-        { provide: Homes, useValue: { mayWatch } },
+        { provide: Homes, useValue: { ensureMayWatch } },
       ],
     });
   }
@@ -177,7 +177,7 @@ it('asks the platform nothing for somebody whose home it is not', async () => {
   const service = cameras();
   await service.openid();
   const before = asked.length;
-  mayWatch.mockRejectedValueOnce(new Error('foreign'));
+  ensureMayWatch.mockRejectedValueOnce(new Error('foreign'));
   await expect(service.getDevicesList()).rejects.toThrow('foreign');
   expect(asked).toHaveLength(before);
 });
@@ -191,7 +191,7 @@ it('opens no live picture for who has gone to another home meanwhile', async () 
   const open = () => service.openDevicePlay({ deviceId: 'C0', received: {} } as DahuaDevice, { channelId: '0', channelName: '', status: 'online' });
   await open();
   expect(play).toHaveBeenCalledTimes(1);
-  mayWatch.mockImplementationOnce(async () => panel.destroy());
+  ensureMayWatch.mockImplementationOnce(async () => panel.destroy());
   await open();
   expect(play).toHaveBeenCalledTimes(1);
 });

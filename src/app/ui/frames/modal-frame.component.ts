@@ -72,7 +72,7 @@ export class ModalFrameComponent {
   private isCancelled = false;
 
   constructor() {
-    this.own.isAbout(() => this.about() || this.heading());
+    this.own.setSubject(() => this.about() || this.heading());
     this.own.guard(async () => this.isCancelled || !this.form.hasChanges() || this.unsaved.ask());
   }
 
