@@ -29,6 +29,7 @@ export class PanelMenu {
     this.change(item => (item.id === id ? { ...item, hidden: true } : item));
   }
 
+  /** The place of an entry in `navList`; -1 when there is none. */
   checkNavItemExists(id: string): number {
     return this.navList().findIndex(item => item.id === id);
   }

@@ -7,7 +7,7 @@ interface Making<Entry, Wanted, Reply> {
   make(wanted: Wanted): Promise<Reply>;
   /** Whether this entry may have come of that try. */
   isFrom(entry: Entry, tried: Wanted): boolean;
-  /** Brings an entry that an earlier try has made up to what the form says now. */
+  /** Changes an entry, which an earlier try has made, to what the form says now. */
   bring(entry: Entry, wanted: Wanted, tried: readonly Wanted[]): Promise<unknown>;
 }
 
@@ -17,8 +17,8 @@ interface Making<Entry, Wanted, Reply> {
  *     private readonly create = makeOnce({ list, make, isFrom: (room, tried) => room.name === tried.name, bring });
  *     await this.create(this.form.getRawValue());
  *
- * A try whose answer was lost may have made it all the same. The next one finds that among what wasn't there before the first,
- * and finishes it, because people have changed the form meanwhile. Answers what was made: the cloud's reply or the entry.
+ * A try whose answer was lost may have made the entry all the same. Then the next try finds it among those that weren't there before
+ * the first, and only changes it, because the form may say something else by now. Answers what was made: the cloud's reply or the entry.
  */
 export function makeOnce<Entry extends { readonly id: unknown }, Wanted, Reply>({ list, make, isFrom, bring }: Making<Entry, Wanted, Reply>) {
   let before: ReadonlySet<unknown> | undefined;

@@ -38,7 +38,7 @@ export class InappUpdateService {
     }
   }
 
-  /** An update ends the app. So it waits until people leave it from the control page, and cut off nothing that goes on. */
+  /** Installing an update ends the app. So that waits until people leave the app from its control page, while nothing runs that it would cut off. */
   private readonly mayEnd = (): boolean =>
     location.pathname.endsWith('/control') &&
     !document.querySelector('ion-modal:not(.overlay-hidden)') &&

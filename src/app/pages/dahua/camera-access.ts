@@ -32,6 +32,7 @@ export class CameraAccess {
   async list(): Promise<Gathered<DahuaDevice[]>> {
     const cameras = await this.devices.getDevicesList();
     const [{ id: account }, openid] = await Promise.all([this.current.read(), this.devices.openid()]);
+    // Nothing in the app reads it. `account` is the panel's id.
     await this.store.set('dahua-openid', { account, openid });
     return cameras;
   }

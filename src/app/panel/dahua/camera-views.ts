@@ -32,7 +32,7 @@ interface Wishes {
   wakesAfter: number;
   /** Milliseconds before a picture that didn't load is loaded again. */
   retriesAfter: number;
-  /** A camera that doesn't wake up gets all its tries again with each reading. */
+  /** A camera that doesn't wake up gets all its tries again whenever people come, or pull the page down. */
   triesAnew?: boolean;
   /** Where not all channels are shown. */
   shows?(camera: DahuaDevice, channel: DahuaChannel): boolean;
