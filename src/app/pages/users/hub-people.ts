@@ -56,7 +56,7 @@ export class HubPeople implements PanelPeople {
   private readonly revoke = carryOutOnce();
 
   private readonly people = loadOfHub(() => usersByRole(this.hub));
-  private readonly invites = load(async () => ((await this.isGuest()) ? [] : this.hub.read(tail`invites`, Invites)), { renews: this.current.renews });
+  private readonly invites = load(async () => ((await this.isPlainUser()) ? [] : this.hub.read(tail`invites`, Invites)), { renews: this.current.renews });
 
   private readonly role = computed(() => this.hub.rights.user.value()?.hubBindingRole);
   private readonly mayInvite = computed(() => ['MASTER', 'PRO'].includes(this.role() ?? ''));
@@ -250,7 +250,7 @@ export class HubPeople implements PanelPeople {
     };
   }
 
-  private async isGuest(): Promise<boolean> {
+  private async isPlainUser(): Promise<boolean> {
     await this.hub.readRights();
     return !!this.role() && !this.mayInvite();
   }
