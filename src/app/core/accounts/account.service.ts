@@ -57,7 +57,7 @@ export class AccountService {
     return !!before && before !== uid;
   }
 
-  /** Somebody was signed in here until `end` or, in another tab, a logout or another person's sign-in. */
+  /** Somebody has signed in here, and `end` hasn't followed. Another tab may have logged them out since: ask `current`. */
   get hasBegun(): boolean {
     return !!sessionStorage.getItem(SIGNED_IN);
   }

@@ -31,7 +31,7 @@ export const CAMERA_PUSH_GROUPS = [
 
 export interface PushPanel {
   id: string;
-  /** With the id, as the record has it. */
+  /** As it stands in the record's `panelNames`: the panel's name, "-" and its id. */
   name: string;
   type: PanelType;
 }

@@ -52,7 +52,7 @@ interface Options<T> {
   isEdited?: () => boolean;
   /** What becomes of it when a message, or the home's log, told that something has happened. */
   afterNews?: AfterNews;
-  /** For what must show at once: it is read anew also while an order runs, or people have to leave. */
+  /** For what must show at once: it is read anew also while an order runs, or people still have time to leave. */
   isFollowed?: boolean;
   /** For a log: whether it holds something new since the answer before. Then all that was read earlier is due. */
   hasNews?: (value: T, before: T) => boolean;

@@ -23,6 +23,7 @@ export interface StoredValues {
   darkTheme: boolean;
   /** Log items that couldn't be written yet. */
   log: LogItem[];
+  /** The user's own record as a customer of an alarm company; null for everybody else. */
   isCustomer: CustomerRecord;
 
   // The open panel

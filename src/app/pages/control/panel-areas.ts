@@ -27,7 +27,7 @@ export interface PanelState {
   rooms?: readonly Room[] | 'unknown';
   /** Of a hub with groups, where it is a switch of its own. */
   isNightModeOn?: boolean;
-  /** False: what the cloud knows of the panel may be old. That it is connected only PowerManage servers tell people. */
+  /** False: what the cloud knows of the panel may be old. True only for PowerManage panels: their page also says that they are connected. */
   isConnected?: boolean;
   /** Why nobody knows whether the cloud still reaches the panel. */
   failure?: unknown;

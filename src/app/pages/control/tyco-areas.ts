@@ -41,7 +41,7 @@ type Info = z.infer<typeof Info>;
 
 const ORDERS = { arm: ['AWAY', 'armed'], stay: ['HOME', 'stay'], disarm: ['DISARM', 'disarmed'] } as const;
 const UNREACHABLE = [0, 403, 500, 503, 504];
-/** Milliseconds. */
+/** Milliseconds that an order to arm waits for a newer reading of an area that was ready. */
 const SOON = 1500;
 /** Milliseconds that names and delays may take. After that "Disarm" shows without them, for people who come home. */
 const PROMPT = 3000;

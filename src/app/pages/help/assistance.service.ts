@@ -25,7 +25,7 @@ export interface OwnCall {
 
 /**
  * The person's own call for assistance, made with this phone. It outlives its page, the open panel and a restart of the app, and
- * ends only when the person ends it, on any phone, or logs out. Nothing else starts and stops the positions.
+ * ends only when the person ends it, on any phone, or logs out. Nothing else starts and stops following the phone's position.
  */
 @Injectable({ providedIn: 'root' })
 export class AssistanceService {
