@@ -63,6 +63,17 @@ it('plays what the alarm’s own camera filmed', async () => {
   expect(modals.open.mock.lastCall![1]).toEqual(inputs);
 });
 
+it.each([
+  ['there is no connection', offline, 'Failed to connect to the server, or no network connection. Try again later.'],
+  ['the panel is away', new HttpFailure('Refused', 400, { error: 'PanelNotConnected' }), 'Panel is not connected'],
+])('tells why a clip can’t be played: %s', async (_, failure, text) => {
+  sdk.getAlarmsTyco.mockResolvedValue([alarm]);
+  sdk.getAlarmPreviews.mockResolvedValue([preview(3, 'last')]);
+  sdk.getAlarmVideo.mockRejectedValue(failure);
+  await click(await open(), '.play');
+  expect(told().toasts).toEqual([text]);
+});
+
 it('says that there are no alarms, or no video, only when the server said so', async () => {
   sdk.getAlarmsTyco.mockRejectedValueOnce(offline).mockResolvedValueOnce([alarm]).mockResolvedValue([]);
   sdk.getAlarmPreviews.mockRejectedValueOnce(offline).mockResolvedValue([]);

@@ -58,8 +58,8 @@ export class AlarmVideos {
       const { VideoPlayPage } = await import('./video-play.page.ts');
       await this.modals.open(VideoPlayPage, inputs, { cssClass: 'picture-view-modal' });
     } catch (error) {
-      this.logger.say(mentions(error, 'PanelNotConnected') ? 'PANEL_NOT_CONNECTED' : 'SOMETHING_WRONG', 2500);
       await this.logger.handlePanelError(panel, error);
+      this.logger.tell(error, mentions(error, 'PanelNotConnected') ? 'PANEL_NOT_CONNECTED' : 'SOMETHING_WRONG', 2500);
     }
   }
 }
