@@ -84,3 +84,18 @@ test('the right state is there within ten seconds after its cloud answers again'
   await expect(state).toContainText('Armed');
   await expect(page.locator('app-zone-alerts-card')).toContainText('Terrace door');
 });
+
+test('who starts the app after a fire reads of it, though the cloud knows it some seconds later', async ({ page, clouds }) => {
+  const [alarms, device] = [page.locator('app-alarms-card'), 102];
+  await page.clock.install();
+  await signIn(page);
+  await system(page, 'Cabin').getByRole('button').click();
+  await expect(alarms).toContainText('Intrusion');
+  await clouds.freeze('powermanage');
+  await clouds.change({ powermanage: { panels: { [CABIN]: { alarms: { 99: { event: 99, at: Date.now(), device, type: 'FIRE' } } } } } });
+  await page.reload();
+  await expect(alarms).toContainText('Intrusion');
+  await clouds.catchUp();
+  await page.clock.runFor(15_000);
+  await expect(alarms).toContainText('Fire');
+});

@@ -277,6 +277,12 @@ export async function beAway(page: Page, happens?: Promise<unknown>, minutes = 6
   await show('visible');
 }
 
+/** After `page.clock.install()`, for who counts requests or waits for one to end: until 15 seconds after the start the state is read again. */
+export async function passArrival(page: Page): Promise<void> {
+  await page.clock.runFor(15_000);
+  await page.waitForTimeout(1000); // for the answers
+}
+
 /** The clouds do what this command wants, and with it the connection goes, until the returned function brings it back. */
 export async function loseConnection(page: Page, command: string): Promise<() => Promise<void>> {
   let isGone = false;

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, openPage, signIn, test } from './journey.ts';
+import { expect, openPage, passArrival, signIn, test } from './journey.ts';
 
 async function openFromMenu(page: Page, entry: string): Promise<void> {
   await page.getByRole('banner').getByRole('button', { name: 'menu' }).click();
@@ -37,6 +37,8 @@ for (const { service, system, pages } of [
         await expect(content.locator('ion-spinner')).toHaveCount(0);
         await expect(content).not.toContainText(NONE);
       };
+      await expectFailure();
+      await passArrival(page); // from then on, the page asks a silent cloud only once
       await expectFailure();
 
       await clouds.recover();

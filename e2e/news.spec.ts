@@ -1,4 +1,4 @@
-import { choose, expect, openPage, pull, signIn, test, toast, type Clouds } from './journey.ts';
+import { choose, expect, openPage, passArrival, pull, signIn, test, toast, type Clouds } from './journey.ts';
 
 const HOME = '001D94061A01';
 const CABIN = 'C4B1N0';
@@ -51,10 +51,12 @@ test('what a message tells is on the screen within seconds, whichever page of th
 
 test('on the control page ten messages are one reading, and the log brings the cards along', async ({ clouds, newDevice }) => {
   const page = await newDevice('phone');
+  await page.clock.install();
   await openPage(page, 'Home', 'Control');
   const alerts = page.locator('app-zone-alerts-card');
   await expect(alerts).toContainText('Terrace door');
   await expect(page.locator('app-sensors-card .chip')).toHaveCount(3);
+  await passArrival(page);
   const open = (id: number) => clouds.change({ crow: { panels: { [HOME]: { zones: { [id]: { state: true } } } } } });
   const readings = async () =>
     (await clouds.requests('crow')).map(({ path }) => path as string).filter(path => /(areas|zones|outputs|events|pictures)\/(\?.*)?$/.test(path));
@@ -73,10 +75,12 @@ test('on the control page ten messages are one reading, and the log brings the c
 
 test('of a hub a message brings the log and the state; the list of devices says how old it is', async ({ clouds, newDevice }) => {
   const page = await newDevice('phone');
+  await page.clock.install();
   await openPage(page, 'Flat', 'Control');
   const hub = async () => (await clouds.requests('hub')).map(({ path }) => (path as string).split(FLAT)[1]);
   await expect.poll(hub).toContain('/devices');
   await expect(page.locator('app-outputs-card')).toContainText('Coffee machine');
+  await passArrival(page);
   const before = (await hub()).length;
   await clouds.change({ hub: { hubs: { [FLAT]: { groups: { '00000001': { state: 'ARMED' } } } } } });
   await tell(clouds, FLAT, 'Armed');
