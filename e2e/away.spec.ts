@@ -99,3 +99,20 @@ test('who starts the app after a fire reads of it, though the cloud knows it som
   await page.clock.runFor(15_000);
   await expect(alarms).toContainText('Fire');
 });
+
+test('smoke that was noticed in the meantime stands among the alerts, also when the log told it first', async ({ page, clouds }) => {
+  const SMOKE = 68;
+  await page.clock.install();
+  await signIn(page);
+  await system(page, 'Home').getByRole('button').click();
+  const alerts = page.locator('app-zone-alerts-card');
+  await expect(alerts).toContainText('Terrace door');
+  const zones = Object.entries<{ type: number }>((await clouds.state()).crow.panels[HOME].zones);
+  const [detector] = zones.find(([, { type }]) => type === SMOKE)!;
+  await clouds.freeze('crow');
+  await beAway(page, clouds.change({ crow: { panels: { [HOME]: { zones: { [detector]: { state: true } } } } } }), 0.1);
+  await expect(page.locator('app-events-card')).toContainText('Smoke detected');
+  await clouds.catchUp();
+  await page.clock.runFor(15_000);
+  await expect(alerts).toContainText(/smoke/i);
+});

@@ -64,9 +64,9 @@ test('on the control page ten messages are one reading, and the log brings the c
   await open(3);
   await Promise.all(Array.from({ length: 10 }, (_, number) => tell(clouds, HOME, `Message ${number}`)));
   await expect(alerts).toContainText('Kitchen window', soon);
-  await page.waitForTimeout(7000); // then the areas and the log are read once more: a cloud may lag
+  await page.waitForTimeout(7000); // then the areas, the zones and the log are read once more: a cloud may lag
   const paths = (await readings()).slice(before);
-  expect([paths.length, new Set(paths).size]).toEqual([6, 4]);
+  expect([paths.length, new Set(paths).size]).toEqual([7, 4]);
 
   await open(4);
   await page.locator('.area-chips button').last().click(); // which reads the log

@@ -29,7 +29,8 @@ export class PanelZones {
   private readonly sdk = inject(SdkService);
   private readonly tp = inject(TranslatePipe);
 
-  readonly reading = load(() => this.read(), { onError: error => this.context.readingFailed(error), isFollowed: true });
+  /** They tell of smoke and water, some clouds later than the log does. */
+  readonly reading = load(() => this.read(), { onError: error => this.context.readingFailed(error), afterNews: 'reads', isFollowed: true });
 
   constructor() {
     this.context.atEachReload(() => this.reading.run(), this.reading);
