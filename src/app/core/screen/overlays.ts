@@ -172,7 +172,8 @@ export class Overlays {
         { text: this.tp.transform(ok), role: 'ok', cssClass: 'dark', handler: accept },
       ],
     });
-    alert.querySelector('input')?.focus();
+    // Who was quicker, and types in another field already, stays there.
+    if (!alert.querySelector('input:focus')) alert.querySelector('input')?.focus();
     alert.addEventListener('keydown', ({ key, target }) => {
       if (key === 'Enter' && target instanceof HTMLInputElement) alert.querySelector<HTMLElement>('.alert-button-role-ok')?.click();
     });
