@@ -42,7 +42,7 @@ export class SignInCompletion {
   async navigate(signIn: SignIn): Promise<'done' | 'failed' | 'offline'> {
     const isAutomatic = signIn.method.startsWith('REMEMBER_ME');
     try {
-      if (await this.account.isTakenFrom(signIn.user.uid)) await this.logout.replaceUser();
+      if (await this.account.isPhoneOfAnother(signIn.user.uid)) await this.logout.replaceUser();
       await this.store.write({ remember_me: signIn.rememberMe, ...(!isAutomatic && { loginMethod: signIn.method }) });
 
       const found = await this.auth.getUserFromDbByEmail_v2(signIn.email, signIn.user.uid);

@@ -220,7 +220,7 @@ export class Migration {
       const { firstName: firstname = '', lastName: lastname = '' } = older;
       const names = (this.isNew() || !found) && { firstname, lastname };
       const user = await this.auth.updateUserInDb_v2(record.uid, { isNorvane1User: true, tycoPassword: this.tycoPassword, ...names });
-      if (await this.account.isTakenFrom(user.uid)) await this.logout.replaceUser();
+      if (await this.account.isPhoneOfAnother(user.uid)) await this.logout.replaceUser();
       await this.store.write({ loginMethod, remember_me: loginMethod !== 'PASSWORD' });
       await this.account.begin(user);
       await this.signIn.storeUserToken(this.server.url, this.token);

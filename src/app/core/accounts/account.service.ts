@@ -51,7 +51,7 @@ export class AccountService {
   }
 
   /** Somebody else than this person has left something on the phone. */
-  async isTakenFrom(uid: string): Promise<boolean> {
+  async isPhoneOfAnother(uid: string): Promise<boolean> {
     const { user, lastUser } = await this.store.read('user', 'lastUser');
     const before = user?.uid || lastUser;
     return !!before && before !== uid;

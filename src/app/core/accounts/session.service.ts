@@ -71,7 +71,7 @@ export class SessionService {
   /** Key of the panel that was chosen from the user's list, until it is entered. */
   private prepared = '';
 
-  /** Undefined when none is open. A missing token reads as the empty text, and is renewed with the first call. */
+  /** Which panel is open; undefined when none is. A missing token reads as the empty text, and is renewed with the first call. */
   async openPanel(): Promise<OpenPanel | undefined> {
     const stored = await this.store.read(...PANEL_KEYS);
     if (!stored.macAndName) return undefined;

@@ -30,7 +30,7 @@ export class Tries {
     });
   }
 
-  /** Again and again, until it works. Undefined when it isn't wanted any more, or when somebody else has signed in. */
+  /** Tries again and again until it works, as long as it is wanted. Undefined when it isn't any more, or when the sign-in has ended. */
   until<T>(isWanted: () => boolean, work: () => Promise<T>, failed?: (error: unknown) => void): Promise<T | undefined> {
     const { ends } = this.session;
     return this.repeat(() => this.session.ends === ends && isWanted(), work, failed);

@@ -47,7 +47,7 @@ export class Homes {
   /** The home whose pages are shown, and what is known of it since then. */
   private entered?: { id: string; answer: Answer | undefined };
 
-  /** Whether the home of this panel key may be opened. When not, people have been told why. */
+  /** Whether the home of this panel key may be opened; a yes makes it the entered one. A failure has been told, a clear no hasn't. */
   async mayEnter(key: string): Promise<boolean> {
     const { id } = parsePanelKey(key);
     this.watched.delete(id);

@@ -49,7 +49,7 @@ export class FcmNotificationService {
     if (!this.hasBegun) await this.register();
   }
 
-  /** Whoever is signed in gets alarms on this phone from now on: so it is tried until it works. Resolves after the first try. */
+  /** Whoever is signed in gets alarms on this phone from now on: so it is tried until it works, unless they want no messages. Resolves after the first try. */
   async register(isFirst = true): Promise<void> {
     this.hasBegun = true;
     clearTimeout(this.again);

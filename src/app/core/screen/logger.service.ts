@@ -54,6 +54,7 @@ export class LoggerService {
     return this.overlays.presentConfirmALert(header, message, okOnly, subHeader);
   }
 
+  /** Closes every open modal. */
   closeModal(): Promise<void> {
     return this.overlays.closeModal();
   }

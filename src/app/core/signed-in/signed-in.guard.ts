@@ -4,7 +4,7 @@ import { AccountService } from '#core/accounts/account.service';
 import { panelPath } from '#core/accounts/panel-key';
 import { SessionService } from '#core/accounts/session.service';
 
-/** Only who has signed in since the app was started, whatever the history or an address says. */
+/** Only who has signed in since the app was started, whatever the history or an address says. Begins what goes on while they are signed in. */
 export const isSignedIn: CanActivateFn = async () => {
   const [injector, router] = [inject(Injector), inject(Router)];
   if (!(await inject(AccountService).current())) return new RedirectCommand(router.parseUrl('/login'), { replaceUrl: true });
