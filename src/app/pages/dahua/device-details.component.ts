@@ -105,8 +105,7 @@ export class DeviceDetailsComponent implements OnInit {
 
   private async readBatteries(): Promise<void> {
     try {
-      const batteries = batteriesOf(await this.devices.ask(sdk => sdk.getDevicePowerInfo(this.about().deviceId)));
-      if (batteries) this.batteries.set(batteries);
+      this.batteries.set(batteriesOf(await this.devices.ask(sdk => sdk.getDevicePowerInfo(this.about().deviceId))));
     } catch (error) {
       void this.logger.handleError(error);
     }

@@ -65,14 +65,14 @@ export class GroupDevicesComponent implements OnInit {
   protected async addDeviceToGroup({ id }: ListedDevice): Promise<void> {
     await this.work.run(id, async () => {
       const groupId = this.group().id;
-      await this.whileThere(() => this.hub.change(deviceRecord(id), device => inGroup(device, groupId)));
+      await this.whileThere(() => this.hub.change(deviceRecord(id), device => withGroup(device, groupId)));
       this.devices.update(devices => devices.map(device => (device.id === id ? { ...device, groupId } : device)));
     });
   }
 }
 
 /** The hub's cloud refuses a plain contact whose record has settings of a roller shutter. */
-const inGroup = (device: AjaxDevice, groupId: string): AjaxDevice => ({
+const withGroup = (device: AjaxDevice, groupId: string): AjaxDevice => ({
   ...device,
   groupId,
   ...(device['extraContactType'] === 'STANDARD' && !!device['rollerShutterSettings'] && { rollerShutterSettings: null }),

@@ -15,7 +15,7 @@ import { LoadedDirective } from '#ui/states/loaded.directive';
 import { AjaxHubUser, ListedDevices, type ListedDevice } from '#panel/hub/hub-records';
 import { loadOfHub } from '#panel/hub/load-of-hub';
 import { OpenHub } from '#panel/hub/open-hub';
-import { allowsPhotos, isCamera, photoRight, rightAt, withRightAt, type PhotoRight } from './photo-privacy.ts';
+import { allowsPhotos, photoRight, rightAt, takesPhotos, withRightAt, type PhotoRight } from './photo-privacy.ts';
 
 /** With which cameras somebody may take photos, and when. */
 @Component({
@@ -31,7 +31,7 @@ export class PhotoRightsPage implements OnInit {
   readonly user = input.required<AjaxHubUser>();
 
   protected readonly hubReading = loadOfHub(() => this.hub.hub());
-  protected readonly devices = loadOfHub(async () => (await this.hub.read(tail`devices`, ListedDevices)).map(devices => devices.filter(isCamera)));
+  protected readonly devices = loadOfHub(async () => (await this.hub.read(tail`devices`, ListedDevices)).map(devices => devices.filter(takesPhotos)));
   protected readonly person = loadOfHub(() => this.hub.read(tail`users/${this.user().id}`, AjaxHubUser));
 
   protected readonly isAllowed = computed(() => {

@@ -9,7 +9,7 @@ export interface RoomClimate {
   isAlwaysActive: boolean;
 }
 
-/** What the devices tell of their rooms, by the rooms' ids. Sockets don't count: they measure their own heat. */
+/** What the devices tell of their rooms, by the rooms' ids. The average leaves out sockets: they measure their own heat. */
 export function climatesOf(devices: readonly AjaxDevice[]): Map<string, RoomClimate> {
   const ids = new Set(devices.flatMap(({ roomId }) => roomId ?? []));
   return new Map(

@@ -11,9 +11,9 @@ export interface DahuaBatteryEntry {
   type: string;
 }
 
-/** Undefined when the camera tells nothing of its power. */
-export const batteriesOf = ({ electricitys }: PowerInfo): DahuaBatteryEntry[] | undefined =>
-  electricitys?.map(({ alkElec, litElec, electric, type }) => {
+/** Empty when the camera tells nothing of its power. */
+export const batteriesOf = ({ electricitys }: PowerInfo): DahuaBatteryEntry[] =>
+  electricitys.map(({ alkElec, litElec, electric, type }) => {
     const levels = [alkElec, litElec, electric].map(level => number.parse(level));
     return { percent: levels.find(Boolean) ?? levels.find(level => level === 0), type };
   });

@@ -29,7 +29,7 @@ import {
 /** Whose token a call carries: the app's own, or that of the panel's account. */
 export type Holder = 'admin' | 'subAccount';
 
-/** Every argument by its name. The platform gets them under these names, the phone's plugin in this order. */
+/** Every argument by its name. The platform gets them under these names, the phone's plugin in the order of an operation's `takes`. */
 interface Arguments {
   account: string;
   areaIndex: unknown;

@@ -169,7 +169,7 @@ export class CameraViews {
 
   private async readBatteries(camera: DahuaDevice): Promise<void> {
     const batteries = batteriesOf(await this.devices.ask(sdk => sdk.getDevicePowerInfo(camera.deviceId)));
-    if (batteries) this.change(camera, view => ({ ...view, batteries }));
+    this.change(camera, view => ({ ...view, batteries }));
   }
 
   private async lookForAlarms(camera: DahuaDevice, channel: DahuaChannel): Promise<void> {

@@ -69,7 +69,7 @@ export class AjaxAddDevicePage implements OnInit {
   /** Of the page that opened this one: a room that is made here shows there, too. */
   readonly rooms = input.required<Load<AjaxRoom[]>>();
 
-  /** None when the hub is armed as a whole. */
+  /** None unless the hub is in group mode. */
   protected readonly groups = loadOfHub<readonly AjaxGroup[]>(async () => {
     const { groupsEnabled } = this.hub.rights.hub.value() ?? (await this.hub.hub());
     return groupsEnabled ? this.hub.read(tail`groups`, AjaxGroups) : [];

@@ -125,6 +125,7 @@ export class AjaxEditDevicePage implements OnInit {
     this.devices().update(devices => devices.map(device => (device.id === fresh.id ? fresh : device)));
   }
 
+  /** Asks the hub. A device that is gone there leaves the list, too: so people aren't told that they removed it. */
   private async isThere(): Promise<boolean> {
     const { id } = this.device();
     const isThere = await this.hub.has(tail`devices`, id);

@@ -31,7 +31,7 @@ interface Rule {
   type?: string;
   code?: string;
   fromCamera?: true;
-  /** Not in the short list of the newest events, unless the app has no text for the event. */
+  /** The rule doesn't count in the short list of the newest events, unless the app has no text for the event. */
   onlyInLog?: true;
 }
 

@@ -15,7 +15,7 @@ export interface ZwaveDeviceEntry {
   icon: IconName;
   /** The id of the interface by which the device is commanded. */
   ifd?: string | undefined;
-  /** Of a switch: on. Of a lock: unlocked. Missing when nobody knows. */
+  /** Of a switch: on, also when it tells no state. Of a lock: unlocked; missing when nobody knows. */
   state?: boolean | undefined;
   /** Time of its last report. "0": it sleeps, or doesn't answer. */
   utime?: string | undefined;
