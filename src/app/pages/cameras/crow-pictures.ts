@@ -53,6 +53,7 @@ export class CrowPictures {
   private pages = 1;
 
   readonly isReadingMore = signal(false);
+  /** The next page couldn't be read. Of the first one, `album` tells that. */
   readonly hasFailed = signal(false);
   readonly hasMore = computed(() => {
     const state = this.album.state();

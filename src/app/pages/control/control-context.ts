@@ -16,10 +16,10 @@ export class ControlContext {
 
   readonly renews = this.currentPanel.renews;
 
-  /** Set before any card is shown, and anew at each reload: with it come fresh tokens. */
+  /** Set before any card is shown, and anew by each call of `current`: with it come fresh tokens. */
   readonly panel = signal<OpenPanel | undefined>(undefined);
 
-  /** Cards read again when this changes: at the start, after a pull, and when a modal changed the panel. */
+  /** Cards read again when this changes: when people ask for it or have changed the panel, and when its cloud reaches it again. */
   readonly reloads = signal(0);
 
   /** The panel or its cloud can't be reached: the page says so, and the cards hide. */

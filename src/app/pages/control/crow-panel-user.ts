@@ -45,7 +45,7 @@ export class CrowPanelUser {
         void this.homes.learn(crow.control_panel_mac, 'own');
         return reply;
       } catch (error) {
-        if (!isRefused(error)) throw error;
+        if (!isCodeRefused(error)) throw error;
         await this.close(crow.control_panel_mac);
         if (!mayAsk || !(await this.correct(crow, isOrder)) || this.destroyRef.destroyed) throw error;
       }
@@ -109,4 +109,5 @@ export class CrowPanelUser {
   }
 }
 
-export const isRefused = (error: unknown): boolean => mentions(error, 'Wrong credentials provided to CP');
+/** The panel refuses the user's code, or its own password for remote access. */
+export const isCodeRefused = (error: unknown): boolean => mentions(error, 'Wrong credentials provided to CP');

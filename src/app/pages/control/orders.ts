@@ -70,8 +70,8 @@ export class Orders {
 
   /** Resolves when no earlier disarming of the area is on its way: that would undo an arming which the panel has followed already. */
   async afterDisarming(order: GivenOrder): Promise<void> {
-    const isUndone = ({ order: other, turn, ...target }: GivenOrder) => other === 'disarm' && turn < order.turn && keyOf(target) === keyOf(order);
-    while (this.underway().some(isUndone)) await firstValueFrom(this.answered);
+    const wouldUndo = ({ order: other, turn, ...target }: GivenOrder) => other === 'disarm' && turn < order.turn && keyOf(target) === keyOf(order);
+    while (this.underway().some(wouldUndo)) await firstValueFrom(this.answered);
   }
 
   /** An arming after which somebody has disarmed the area, and maybe armed it again. */

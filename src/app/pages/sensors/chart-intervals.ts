@@ -10,7 +10,7 @@ export interface ChartInterval {
   unit: TimeUnit;
 }
 
-/** The spans of time that a vendor's cloud draws, and the one that comes first. */
+/** The spans of time that a vendor's cloud draws, and the one that is shown at first. */
 export const INTERVALS: Record<'crow' | 'tyco', { all: readonly ChartInterval[]; usual: string }> = {
   crow: {
     all: [

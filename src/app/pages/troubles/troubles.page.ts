@@ -34,17 +34,18 @@ export class TroublesPage implements ViewWillEnter {
   private readonly onError = (error: unknown) => void this.current.failed(error);
   private readonly ofPanel = this.read('panel');
   private readonly all = together(this.ofPanel, this.read('outputs'), this.read('zones'), this.read('keypads'));
-  private readonly connection = load(() => this.service.isLost(), { onError: this.onError });
+  /** True: the cloud has lost the panel. */
+  private readonly loss = load(() => this.service.isLost(), { onError: this.onError });
   /** "No troubles" is sure only when the panel is connected: else its cloud tells what it knew before. */
   protected readonly troubles: Shown<readonly Trouble[]> = {
     isReading: this.all.isReading,
     state: computed((): LoadState<readonly Trouble[]> => {
-      const [found, connection] = [this.all.state(), this.connection.state()];
+      const [found, loss] = [this.all.state(), this.loss.state()];
       if (found.status !== 'ready' || found.value.length) return found;
-      if (connection.status !== 'ready') return connection;
-      return connection.value ? { status: 'failed', reason: 'PANEL_NOT_CONNECTED' } : { ...found, outdated: found.outdated || connection.outdated };
+      if (loss.status !== 'ready') return loss;
+      return loss.value ? { status: 'failed', reason: 'PANEL_NOT_CONNECTED' } : { ...found, outdated: found.outdated || loss.outdated };
     }),
-    run: async () => void (await Promise.all([this.all.run(), this.connection.run()])),
+    run: async () => void (await Promise.all([this.all.run(), this.loss.run()])),
   };
   protected readonly work = oneAtATime<'reset'>();
   private readonly carryOut = carryOutOnce();

@@ -75,7 +75,7 @@ export class UserEditPage implements OnInit {
     make: ({ ownUserCode, fields }: Wanted) => this.users.add(ownUserCode, { ...fields, remote: true }),
     isFrom: ({ name }, { fields }) => name === fields.name,
     bring: async (user: CrowPanelUser, { ownUserCode, fields }) => {
-      if (this.restores(user)) throw new Incomplete();
+      if (this.restoreEmptied(user)) throw new Incomplete();
       await this.users.update(user.id, ownUserCode, fields);
     },
   });
@@ -127,7 +127,8 @@ export class UserEditPage implements OnInit {
     const taken = this.taken()!;
     const { userCode: _, ...body } = taken;
     if (system) {
-      this.leaveOpen('email');
+      this.form.disable(); // the panel has taken all but the address
+      this.form.controls.email.enable();
       try {
         await this.invService.addMember(system.id, { email, ...taken }, { crowId: body.crowId });
       } catch (error) {
@@ -167,7 +168,7 @@ export class UserEditPage implements OnInit {
   private async change(user: CrowPanelUser): Promise<void> {
     const { ownUserCode, userCode } = this.form.getRawValue();
     if (!this.taken()) {
-      if (this.restores(user, this.steps.at(-1)!.user_code)) throw new Incomplete();
+      if (this.restoreEmptied(user, this.steps.at(-1)!.user_code)) throw new Incomplete();
       const { user_code: _, ...body } = await this.update(user, ownUserCode);
       this.taken.set({ crowId: user.id });
       void this.logger.addLogItem('CROW_USER_UPDATED', { crowUserId: user.id, body });
@@ -175,7 +176,7 @@ export class UserEditPage implements OnInit {
     const system = this.system();
     const who = { crowId: user.id };
     if (userCode && system?.users?.some(entry => isMember(entry, who))) {
-      this.leaveOpen();
+      this.form.disable();
       await this.inRecord(this.invService.keepUserCode(system.id, who, userCode));
     }
     this.logger.say('USER_UPDATED', 2000);
@@ -201,7 +202,8 @@ export class UserEditPage implements OnInit {
     }
   }
 
-  private restores(user: CrowPanelUser, userCode?: string): boolean {
+  /** Brings back the texts that the panel can't clear. True when there were some. */
+  private restoreEmptied(user: CrowPanelUser, userCode?: string): boolean {
     const emptied = this.form.restore(user, userCode);
     this.kept.set(emptied);
     const [first] = Object.keys(emptied);
@@ -248,12 +250,6 @@ export class UserEditPage implements OnInit {
       },
       async () => !(await this.users.has(id)),
     );
-  }
-
-  /** Locks what the panel has taken, but not `field`. */
-  private leaveOpen(field?: 'email'): void {
-    this.form.disable();
-    if (field) this.form.controls[field].enable();
   }
 
   private explain(error: unknown): void {

@@ -23,7 +23,7 @@ export const CrowPanelUser = z.object({
   disarm_stay: flag,
   can_edit_himself: flag,
   can_edit_all_users: flag,
-  /** Indexes 0 to 3 of areas 1 to 4. */
+  /** Counted from 0: area 1 is 0. */
   areas: maybe(z.array(anyNumber)),
 });
 export type CrowPanelUser = z.infer<typeof CrowPanelUser>;
