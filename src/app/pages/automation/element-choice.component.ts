@@ -31,13 +31,13 @@ const byName = ({ name: one }: Element, { name: other }: Element) => (one < othe
       <div class="area-chips" role="group">
         @for (element of elements(); track keyOf(element)) {
           @let isIt = isChosen(element);
-          <button type="button" [attr.aria-pressed]="isIt" [disabled]="!isIt && isOne() && chosen().length > 0" (click)="elementSelected(element)">
+          <button type="button" [attr.aria-pressed]="isIt" [disabled]="!isIt && takesOne() && chosen().length > 0" (click)="elementSelected(element)">
             <ion-chip [class.selected]="isIt">{{ element.name }}</ion-chip>
           </button>
         }
       </div>
     }
-    @if (use() !== 'action' && chosen().length && !isComplete()) {
+    @if (use() !== 'action' && chosen().length && !needsNoState()) {
       <div #states class="choices">
         @for (status of entry().statuses; track $index) {
           <ion-button fill="outline" [color]="status.color ?? undefined" (click)="statusSelected(status)">{{ tp.word(status.name) }}</ion-button>
@@ -88,9 +88,9 @@ export class ElementChoiceComponent {
       .join(', '),
   );
   protected readonly hasBoxes = computed(() => this.use() === 'condition' && !!this.entry().multiplePickable);
-  protected readonly isOne = computed(() => this.use() !== 'action' && !this.hasBoxes());
+  protected readonly takesOne = computed(() => this.use() !== 'action' && !this.hasBoxes());
   /** Only one thing can happen to the device: a tap on the device completes the trigger. */
-  protected readonly isComplete = computed(() => this.use() === 'trigger' && this.entry().statuses?.length === 1);
+  protected readonly needsNoState = computed(() => this.use() === 'trigger' && this.entry().statuses?.length === 1);
   protected readonly keyOf = keyOf;
 
   /** For actions; missing until something is chosen. */
@@ -116,7 +116,7 @@ export class ElementChoiceComponent {
 
   protected elementSelected(element: Element): void {
     this.toggle(element);
-    if (this.isComplete()) this.statusSelected(this.entry().statuses![0]!);
+    if (this.needsNoState()) this.statusSelected(this.entry().statuses![0]!);
   }
 
   protected statusSelected(status: Status): void {

@@ -38,7 +38,7 @@ export const Trigger = z.union([Schedule, Happening]);
 export type Trigger = Schedule | Happening;
 export const isSchedule = (trigger: { type: string }): trigger is Schedule => trigger.type === 'schedule';
 
-/** All actions of a rule do the same, each to another device. */
+/** The actions of a rule made here all do the same, each to another device. Rules from elsewhere may mix them. */
 export const Action = z.looseObject({ type: z.string(), function: z.string(), deviceId: id, deviceName: z.string() });
 export type Action = z.infer<typeof Action>;
 export const Actions = z.array(Action).check(z.minLength(1));
@@ -92,7 +92,7 @@ export const AutomationCatalogRecord = z.looseObject({
   name: z.string(),
   /** "ZONE", "GROUP" and so on; of a Z-Wave device the interface. */
   deviceType: z.string(),
-  /** The vendor's own types that the entry is for; not given when it is for all. */
+  /** The vendor's own types of the zones or hub devices that the entry is for; entries about anything else need none. */
   deviceTypeIDs: z.nullish(z.array(id)),
   shortName: text,
   statuses: z.nullish(z.array(Status)),

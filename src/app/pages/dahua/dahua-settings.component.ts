@@ -86,6 +86,7 @@ export class DahuaSettingsComponent implements OnInit {
     this.entries.update(list => list.map((entry, at) => (at === index ? { ...entry, show } : entry)));
   }
 
+  /** Saves the choice first. */
   protected close(): Promise<void> {
     return this.work.run('save', async () => {
       const entries = valueOf(this.entries);

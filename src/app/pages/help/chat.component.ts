@@ -121,6 +121,7 @@ export class ChatComponent implements OnInit {
     if (always || below < scroller.clientHeight) scroller.scrollTop = scroller.scrollHeight;
   }
 
+  /** Looks for the person's picture once, and puts it into `pictures`. */
   private async getPhoto(email: string): Promise<void> {
     if (!email || this.pictures().has(email)) return;
     const keep = (address?: string) => this.pictures.update(all => new Map(all).set(email, address));

@@ -86,6 +86,7 @@ export class GeolocationService {
     this.isLimited.set(false);
   }
 
+  /** Takes in a new position: for the map and, while the phone is followed, for the group. */
   private logLocation({ time, ...place }: Fix): OwnPosition {
     const position = { ...place, timeStamp: new Date(this.trueTime(time)).toISOString() };
     this.failure.set(undefined);

@@ -79,9 +79,9 @@ export class GroupComponent implements OnInit {
   protected readonly assistedSession = computed(() => this.active()?.find(({ performerEmail }) => performerEmail === this.member().email));
   /** This person's own call, made with another phone. */
   protected readonly ownElsewhere = computed(() => {
-    const isOver = this.assistance.endedId();
+    const endedId = this.assistance.endedId();
     if (this.assistance.mySessionActive()) return undefined;
-    return this.active()?.find(({ id, requesterEmail }) => requesterEmail === this.member().email && id !== isOver);
+    return this.active()?.find(({ id, requesterEmail }) => requesterEmail === this.member().email && id !== endedId);
   });
   protected readonly newMessageCount = computed(() => this.news.among(valueOf(this.chatmessages), this.member()).length);
 

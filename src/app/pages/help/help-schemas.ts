@@ -31,7 +31,7 @@ export const ChatMessageRecord = stored({
   profilePic: word,
 });
 
-/** A call for help, with the positions of who has called. */
+/** A call for help. The caller's positions are records of their own, with its id as `sessionId`. */
 export const AssistanceSessionRecord = stored({
   id: word,
   roomId: word,

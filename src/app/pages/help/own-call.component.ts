@@ -41,8 +41,8 @@ export class OwnCallComponent {
   protected readonly unsentAlerts = computed(() => this.outbox.unsent().filter(({ message, state }) => message.type === 'alert' && state === 'late'));
   /** What the latest alert, or the call that is out, has to do without. */
   protected readonly missing = computed<TextKey | undefined>(() => {
-    const { failure: unknown, isUnsent, isLimited } = this.geolocation;
-    const failure = unknown() ?? (isUnsent() ? 'unsent' : isLimited() ? 'limited' : undefined);
+    const { isUnsent, isLimited } = this.geolocation;
+    const failure = this.geolocation.failure() ?? (isUnsent() ? 'unsent' : isLimited() ? 'limited' : undefined);
     const missing = this.assistance.mySessionActive() ? failure : this.outbox.missing();
     return missing && MISSING[missing];
   });

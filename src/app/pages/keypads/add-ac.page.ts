@@ -16,8 +16,8 @@ export const READING = 2000;
 @Component({
   selector: 'app-add-ac',
   template: `
-    <app-modal-frame [heading]="(isReset() ? 'RESET' : isCard() ? 'ADD_ACCESS_CARD' : 'ADD_ACCESS_TAG') | tp">
-      <app-card-step [operation]="operation()" [cardType]="cardType()" [color]="color()" [done]="isReset() ? 'RESETED_SUCC' : 'ADDED_SUCC'" />
+    <app-modal-frame [heading]="(isResetting() ? 'RESET' : isCard() ? 'ADD_ACCESS_CARD' : 'ADD_ACCESS_TAG') | tp">
+      <app-card-step [operation]="operation()" [cardType]="cardType()" [color]="color()" [done]="isResetting() ? 'RESETED_SUCC' : 'ADDED_SUCC'" />
     </app-modal-frame>
   `,
   imports: [CardStepComponent, ModalFrameComponent, TranslatePipe],
@@ -34,7 +34,7 @@ export class AddAcPage implements OnInit {
   readonly color = input.required<string>();
 
   protected readonly isCard = computed(() => isCard(this.cardType()));
-  protected readonly isReset = signal(false);
+  protected readonly isResetting = signal(false);
 
   constructor() {
     inject(DestroyRef).onDestroy(() => void this.overlays.endQuestions());
@@ -51,7 +51,7 @@ export class AddAcPage implements OnInit {
       await this.own.close('ADD_CANCELLED');
     } else if (result === 'done') {
       await pause(READING);
-      await this.own.close(this.isReset() ? 'ADD_CANCELLED' : 'SUCCESS');
+      await this.own.close(this.isResetting() ? 'ADD_CANCELLED' : 'SUCCESS');
     } else if (result === 'full') await this.offerReset();
   }
 
@@ -62,7 +62,7 @@ export class AddAcPage implements OnInit {
     } catch (error) {
       return this.logger.tell(error);
     }
-    this.isReset.set(true);
+    this.isResetting.set(true);
     await this.follow();
   }
 }

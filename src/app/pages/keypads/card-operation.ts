@@ -61,7 +61,7 @@ export class CardOperation implements OnDestroy {
   private timer?: ReturnType<typeof setInterval>;
   private turn = 0;
   /** The page that began the operation has gone: no window may open for it any more. */
-  isOver = false;
+  isAbandoned = false;
 
   async start(order: () => Promise<unknown>, isDone: () => Promise<boolean> = async () => false): Promise<void> {
     this.stop();
@@ -74,7 +74,7 @@ export class CardOperation implements OnDestroy {
       if (leavesDoubt(error)) this.cardMode = 'unsure';
       throw error;
     }
-    if (this.isOver) return this.end();
+    if (this.isAbandoned) return this.end();
     this.step.set('starting');
     this.result = new Promise(resolve => this.follow(token, isDone, resolve));
   }
@@ -91,7 +91,7 @@ export class CardOperation implements OnDestroy {
   }
 
   ngOnDestroy(): void {
-    this.isOver = true;
+    this.isAbandoned = true;
     void this.end();
   }
 

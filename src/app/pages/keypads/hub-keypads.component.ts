@@ -87,6 +87,7 @@ export class HubKeypadsComponent implements OnInit {
     await this.views.add(this.keypads, this.rooms);
   }
 
+  /** For a new card or tag. */
   protected async presentEditAccessControl(): Promise<void> {
     const { NewAccessControlPage } = await import('./new-access-control.page.ts');
     if (!(await this.modals.open(NewAccessControlPage, { cards: this.service }, LOOK))) return;

@@ -62,7 +62,7 @@ export class NewAccessControlPage {
     const card = { cardType, color: this.selectedColor(), name: this.form.getRawValue().name, holder: this.holder() };
     const { order, isDone } = await this.cards().adding(card);
     await this.operation.start(order, isDone);
-    if (this.operation.isOver) return;
+    if (this.operation.isAbandoned) return;
     const adding = this.operation.result;
     await this.modals.open(AddAcPage, { operation: this.operation, cardType, color: card.color }, { cssClass: 'mini-modal' });
     // Also when somebody has closed the window after reading that it is done. A card that was only reset isn't added yet.

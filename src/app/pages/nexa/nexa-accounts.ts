@@ -70,7 +70,7 @@ export class NexaAccounts {
     );
   }
 
-  /** Asks for an account until one is accepted and stored, or people give up. Answers with the changed record. */
+  /** Asks for an account until one is accepted and stored, it fails or people give up. Answers with the changed record. */
   async connect(system: SystemRecord): Promise<SystemRecord | undefined> {
     for (;;) {
       let answer: Promise<NexaAccount | 'refused' | 'failed'> | undefined;

@@ -151,7 +151,7 @@ export class NexaHome {
 
   // ── The account ──
 
-  /** Resolves when one is connected and open, or people have given up. */
+  /** Resolves when one is connected and open, and also when that has failed or people have given up. */
   async connectAccount(): Promise<void> {
     const access = valueOf(this.signIn);
     if (!access || access.is === 'unknown') return;

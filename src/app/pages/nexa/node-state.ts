@@ -30,7 +30,7 @@ const TAGS: readonly [tag: string, icon: IconName, iconColor: string][] = [
 ];
 
 const LEAK = 'WATER_DETECTED_UPPERCASE';
-/** A device that measures several things shows the last of them. */
+/** A device that measures several of these shows the one that stands last here, but a leak before all else. */
 const SENSORS: readonly [capability: string, whenTrue: TextKey, whenFalse: TextKey][] = [
   ['notificationContact', 'CLOSED', 'OPEN'],
   ['notificationMotion', 'MOTION_DETECTED', 'NO_MOTION_DETECTED'],

@@ -29,7 +29,7 @@ export function selectedRoom(chosen: string | null | undefined, rooms: readonly 
 export function sectionsOf(selected: string, rooms: readonly NexaRoom[], nodes: readonly NexaNode[]): Section[] {
   const section = (id: string, name?: string): Section => {
     const own = nodes.filter(node => roomOf(node, rooms) === id);
-    // Sensors of this kind stand only with the devices that have no room.
+    // Sensors of this kind show only when the devices without a room are chosen, not among all devices.
     const shown = own.filter(({ hideInApp, type }) => hideInApp === false && (type !== 'Hideki' || selected === NO_ROOM));
     return { id, ...(name !== undefined && { name }), nodes: shown, isEmpty: !own.length };
   };

@@ -14,7 +14,7 @@ import { ticksOf } from './chosen-ticks.ts';
 
 type Crow = PanelOf<'crow'>['crow'];
 
-/** What a recipient's filter knows, in the order of the boxes. */
+/** What a recipient's filter knows, in the order of the boxes; in the user's own card `all` comes first. */
 export const MAIL_FILTERS = ['alarm', 'arm', 'configuration', 'information', 'take_picture', 'troubles', 'user_association', 'all'] as const;
 const PICTURES = 'receive_pictures';
 

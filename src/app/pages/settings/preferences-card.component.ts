@@ -31,7 +31,7 @@ export class PreferencesCardComponent {
   /** The app can say aloud what was armed at this panel: people choose whether, and with which voice. */
   readonly speaks = input(false, { transform: booleanAttribute });
 
-  protected readonly isSpeaking = signal(false);
+  protected readonly hasVoiceFeedback = signal(false);
   protected readonly voice = signal<Voice>('male');
 
   constructor() {
@@ -40,13 +40,13 @@ export class PreferencesCardComponent {
 
   private async read(): Promise<void> {
     const { voiceFeedback, isFemaleVoice } = await this.store.read('voiceFeedback', 'isFemaleVoice');
-    this.isSpeaking.set(voiceFeedback === true);
+    this.hasVoiceFeedback.set(voiceFeedback === true);
     this.voice.set(isFemaleVoice === true ? 'female' : 'male');
   }
 
-  protected readonly speak = async (isOn: boolean): Promise<void> => {
+  protected readonly switchVoiceFeedback = async (isOn: boolean): Promise<void> => {
     await this.store.set('voiceFeedback', isOn);
-    this.isSpeaking.set(isOn);
+    this.hasVoiceFeedback.set(isOn);
   };
 
   protected async chooseVoice(voice: Voice): Promise<void> {

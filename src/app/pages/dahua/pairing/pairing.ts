@@ -226,6 +226,7 @@ export class Pairing {
     if (isCurrent()) await this.checkDevicePassword(password);
   }
 
+  /** Binds the camera with this password, and gives it to the panel's account. */
   async checkDevicePassword(password: string): Promise<void> {
     const isCurrent = this.state.beginWork();
     this.password = password;

@@ -69,6 +69,7 @@ export class DeviceWifiComponent implements OnInit {
     void this.around.run();
   }
 
+  /** Only asks for the network's password: `wifiNext` connects. */
   protected connectWifi(network: CameraWifi): void {
     this.form.reset({ ssid: network.ssid });
     this.selectedWifi.set(network);
