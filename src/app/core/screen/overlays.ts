@@ -172,8 +172,6 @@ export class Overlays {
         { text: this.tp.transform(ok), role: 'ok', cssClass: 'dark', handler: accept },
       ],
     });
-    // Who was quicker, and types in another field already, stays there.
-    if (!alert.querySelector('input:focus')) alert.querySelector('input')?.focus();
     alert.addEventListener('keydown', ({ key, target }) => {
       if (key === 'Enter' && target instanceof HTMLInputElement) alert.querySelector<HTMLElement>('.alert-button-role-ok')?.click();
     });
@@ -212,7 +210,10 @@ export class Overlays {
       void alert.onDidDismiss().then(() => this.asked.delete(alert));
     }
     await this.modals.cover(alert);
-    await alert.present();
+    let field: HTMLInputElement | undefined;
+    alert.addEventListener('focusin', ({ target }) => target instanceof HTMLInputElement && (field = target));
+    await alert.present(); // takes the focus at its end, also from people who type already
+    (field ?? alert.querySelector('input'))?.focus();
     return alert;
   }
 
