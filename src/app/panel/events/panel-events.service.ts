@@ -48,7 +48,7 @@ export class PanelEvents {
     return newestOf(events) !== newestOf(before) && (!this.userId || newest?.sourceObjectId !== this.userId || newest.actor !== undefined);
   };
 
-  /** The newest events, newest first: `count` of them or, where the cloud can't be asked for a number, more. */
+  /** The newest events, newest first: `count` of them or, where the cloud can't be asked for a number, as many as it tells: of a hub never more than a page. */
   async latest(count: number): Promise<Gathered<PanelEvent[]>> {
     const panel = await this.current.read();
     if (panel.type !== 'ajax') return this.wholeList(panel, count);

@@ -12,7 +12,8 @@ const [HOTSPOT, LISTENING, JOINING] = [90, 60, 15];
 
 /**
  * Brings a new camera into the home's wireless network. The phone broadcasts which one, or tells it in the camera's own network, the
- * "hotspot". Each way answers with what follows; undefined when the person has gone on to something else.
+ * "hotspot". Each way answers with what follows; undefined when that is on the screen already (the networks to choose from), or when the
+ * person has gone on to something else.
  */
 @Injectable()
 export class NetworkJoining {
