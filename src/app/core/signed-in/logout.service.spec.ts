@@ -50,3 +50,17 @@ it.each<[string, cloud: () => Promise<unknown>, waits: number]>([
   // As long as the phone's push token lives, the next user needs another.
   expect(await store.read('user', 'fcm_token')).toEqual({ user: null, fcm_token: waits || cloud === failing ? '' : null });
 });
+
+it('keeps a call for help for the next sign-in, also when the backend has ended the session', async () => {
+  TestBed.configureTestingModule({
+    providers: [
+      ...frame(),
+      { provide: Push, useValue: { messages: EMPTY, clearAll: async () => undefined, replaceToken: async () => undefined } },
+      { provide: Navigation, useValue: { toRoot: async () => true } },
+    ],
+  });
+  const store = TestBed.inject(Store);
+  await store.set('my_session_id', 'own');
+  await TestBed.inject(LogoutService).expire();
+  expect(await store.read('my_session_id', 'callsToEnd')).toEqual({ my_session_id: null, callsToEnd: ['own'] });
+});

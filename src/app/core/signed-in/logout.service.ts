@@ -56,6 +56,7 @@ export class LogoutService {
 
   /** The backend no longer knows this sign-in: the password was changed, or the phone was reported as stolen. */
   async expire(): Promise<void> {
+    await this.leaveCall();
     await this.forgetUser();
     await this.toForm({ text: 'USER_SESSION_EXPIRED', duration: 4000, position: 'top' });
   }
