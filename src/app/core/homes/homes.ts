@@ -47,7 +47,7 @@ export class Homes {
   /** The home whose pages are shown, and what is known of it since then. */
   private entered?: { id: string; answer: Answer | undefined };
 
-  /** Whether the home of this panel key may be opened; a yes makes it the entered one. A failure has been told, a clear no hasn't. */
+  /** Whether the home of this panel key may be opened; a yes makes it the entered one. A failure has been told, unless a session is over; a clear no hasn't. */
   async mayEnter(key: string): Promise<boolean> {
     const { id } = parsePanelKey(key);
     this.watched.delete(id);
@@ -113,7 +113,7 @@ export class Homes {
     return within(patience, asked);
   }
 
-  /** When its cloud is silent, a home that was the user's before counts as theirs. */
+  /** When its cloud is silent, a home counts as the user's that was theirs before, that is open, or whose record says so. */
   async ask(id: string, isOpen = false): Promise<Answer> {
     const wasOwn = !!(await this.store.get('ownHomes'))?.includes(id);
     try {

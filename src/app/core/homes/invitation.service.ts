@@ -40,7 +40,7 @@ export class InvitationService {
     return systems.pipe(catchError(async error => ({ records: noneIfRefused(error), isCurrent: true })));
   }
 
-  /** The systems that a person has joined; without a vendor, of all. */
+  /** The systems that list a person as an active user, perhaps also some that they have left; without a vendor, of all. */
   getActiveUsersForSystem(email: string, vendor = ''): Observable<Answer<SystemRecord>> {
     return this.documents.live<SystemRecord>(SYSTEMS, {
       where: [['activeUsers', 'array-contains', email], ...(vendor ? [['vendorName', '==', vendor.toUpperCase()] as [string, '==', string]] : [])],
@@ -154,7 +154,7 @@ export class InvitationService {
     });
   }
 
-  /** The systems that still expect a person. */
+  /** The systems to which a person was invited. They may have joined since, or been removed. */
   async systemsInviting(email: string): Promise<SystemRecord[]> {
     const invitations = await this.documents.find<InvitationRecord>(INVITATIONS, { where: [['email', '==', email]] });
     const ids = [...new Set(invitations.map(({ panelId }) => panelId))];

@@ -55,7 +55,7 @@ export class MemberTasks {
 
   /**
    * The back office invites whoever appears in the record. So the member, whose invitation has run out, leaves it and comes back.
-   * Rejects with the first failure, and goes on by itself.
+   * Rejects with the first failure. Once the member may be out of the record, it goes on by itself; before that it ends.
    */
   async inviteAnew(systemId: string, { userCode, ...member }: SystemUserEntry): Promise<void> {
     const entry = await this.entryOf(systemId, { ...member, emailStatus: 'Pending' });

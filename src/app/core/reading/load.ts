@@ -33,7 +33,7 @@ export interface Shown<T> {
 }
 
 export interface Load<T> extends Shown<T> {
-  /** For what a command of the user has changed. Nothing when there is no answer yet. */
+  /** For what a command of the user has changed. Without an answer yet, `live` ignores it, and `load` changes the one that is on its way. */
   update(edit: (value: T) => T): void;
 }
 
@@ -70,7 +70,7 @@ export function valueOf<T>({ state }: Shown<T>): T | undefined {
   return now.status === 'ready' ? now.value : undefined;
 }
 
-/** The present answer isn't known: either there is none, or it is outdated. */
+/** The present answer isn't known: either the reading has failed, or what is shown is outdated. False while the first one is on its way. */
 export const hasFailed = (state: LoadState<unknown>): boolean => state.status === 'failed' || (state.status === 'ready' && state.outdated);
 
 /** Why nothing is known, where that isn't the connection. */

@@ -43,7 +43,7 @@ function mergeLists(now: unknown[], shown: unknown[], typed: unknown[]): unknown
 }
 
 const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null && !Array.isArray(value);
-/** In what they hold. */
+/** In what they hold, and in the order of it. */
 export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 /** A number may come as a text. Entries about something else have its id instead of an own one. */
 function keyOf(entry: unknown): string {

@@ -8,7 +8,7 @@ export type PanelType = 'crow' | 'tyco' | 'ajax';
 export interface StoredValues {
   // Account and preferences
   user: AccountRecord;
-  /** Uid of who used the phone last, also when the record has gone: the phone gets that person's alarms. */
+  /** Uid of who was locked out last: `user` has gone then, and the phone still gets that person's alarms. Missing before. */
   lastUser: string;
   remember_me: boolean;
   /** "PASSWORD", "GOOGLE" or "APPLE" */
