@@ -23,7 +23,7 @@ export class CurrentPanel {
   /** The session's `ends` when the panel was opened: another number means that this person has signed out since. */
   private readonly ends = this.session.ends;
   private opened?: Promise<OpenPanel | undefined>;
-  /** The panel as the latest call had it: when its tokens have been renewed since, a failure doesn't end the session. */
+  /** The panel as the latest call had it: when a PowerManage panel's tokens have been renewed since, a failure doesn't end the session. */
   private latest?: OpenPanel;
   private checking?: Promise<void> | undefined;
 

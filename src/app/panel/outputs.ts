@@ -24,12 +24,12 @@ export interface Output {
   picture: string;
   /** Like "LIGHT", where the vendor tells one. */
   kind?: string;
-  /** Of a smart lock: locked. Undefined when the panel told something that we don't know. */
+  /** Of a smart lock: locked. Undefined when the panel told no state that we can read; a PowerManage panel's is off unless it says "On". */
   isOn: boolean | undefined;
   isLock: boolean;
-  /** An order was sent that the panel doesn't show yet. It may still follow. */
+  /** An order was sent that the panel doesn't show yet. It may still follow. Never set for a hub's sockets. */
   isBehind?: boolean;
-  /** Per cent; 0: the panel doesn't hear it. Missing for those without a radio. */
+  /** Per cent; 0: the panel doesn't hear it. A hub's sockets only have 0 or 100, also with a weak signal. Missing when the panel tells none. */
   signal?: number;
   isOffline: boolean;
   /** Degrees Celsius, above 0. */

@@ -40,7 +40,7 @@ export interface Renamed {
   hasLostContact?: boolean;
 }
 
-/** Renames something: a modal with the class "mini-modal". It answers with the new name. */
+/** Renames something: a modal with the class "mini-modal". It answers with the new name; with an empty text when it was deleted meanwhile. */
 @Component({
   selector: 'app-rename',
   templateUrl: './rename.page.html',

@@ -49,7 +49,7 @@ class Caller {
     return (await this.phone.hasPlugin()) ? String(await this.askPhone('getSubAccountToken', values)) : this.easy4ip.getSubAccountToken(...values);
   }
 
-  /** Must come before live pictures, which are shown with this account's token. */
+  /** Must come before live and single pictures, which the plugin gets with this account's token. */
   async initializeSDK(): Promise<void> {
     await this.askPhone('initialize', [this.#tokens.subAccount]);
   }

@@ -49,7 +49,7 @@ export class SettingComponent {
   readonly setting = input.required<SavedSetting>();
   readonly device = input.required<AjaxDevice>();
   readonly places = input.required<Places>();
-  /** Rejects with a failure that the user doesn't know of yet. */
+  /** Rejects when it has failed. The control tells that, unless the user knows already. */
   readonly save = input.required<(setting: SavedSetting, wanted: unknown) => Promise<unknown>>();
 
   protected readonly label = computed(() => say(this.tp, this.setting().label));

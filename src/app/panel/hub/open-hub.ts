@@ -208,7 +208,7 @@ export class OpenHub {
     return (await this.read(tail`rooms`, AjaxRooms)).map(rooms => this.utils.sortResultsByAny(rooms, 'roomName'));
   }
 
-  /** Sorted by id, each with its details. */
+  /** Sorted by id, each with its details. One whose details can't be read is left out; with `gradual` its entry in the list stands for it, as `isUnread`. */
   async devices(isWanted: (device: ListedDevice) => boolean = () => true, gradual?: Gradual): Promise<Gathered<AjaxDevice[]>> {
     const { found: all, failure } = await this.read(tail`devices`, ListedDevices);
     const listed = this.utils.sortResultsById(all.filter(isWanted));
