@@ -45,7 +45,7 @@ export class ArmControlsComponent {
   private readonly whileDisarmed = whileDisarmed();
   protected readonly rights = inject(OpenHub).rights;
 
-  /** Settings of an area were changed. */
+  /** Settings of an area were changed, a room was added, or a device switched. */
   readonly changed = output();
   readonly retry = output();
 

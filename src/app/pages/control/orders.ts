@@ -20,7 +20,7 @@ export interface GivenOrder extends Target {
   readonly turn: number;
   /** The session's `ends` then: orders from before a logout don't count. */
   readonly ends: number;
-  /** "lost": without an answer. The panel may have followed it all the same. */
+  /** "lost": without an answer, or with one that is no clear no. The panel may have followed it all the same. */
   outcome?: 'taken' | 'refused' | 'lost';
   /** By the `SteadyClock`. */
   readonly sentAt: number;

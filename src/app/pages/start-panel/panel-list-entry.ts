@@ -4,7 +4,7 @@ interface Entry {
   name: string;
   /** Crow: the panel's MAC, as its cloud writes it; otherwise the system's serial. */
   mac: string;
-  /** "NotInBOffice" is a Crow panel that the alarm company doesn't know. */
+  /** "NotInBOffice" is a Crow panel that the alarm company doesn't know, or hasn't told of yet. */
   contractState: string;
   /** Only Crow tells it. */
   state: 'ONLINE' | 'OFFLINE' | '';

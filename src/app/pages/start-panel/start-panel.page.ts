@@ -96,7 +96,7 @@ export class StartPanelPage {
   );
   protected readonly isWaiting = computed(() => this.isResuming() || (this.systems.isLoading() && (this.isPatient() || !this.systems.list()?.length)));
 
-  /** The ids of all systems. When they change, the phone registers anew for their alarms. Undefined until all clouds have answered. */
+  /** The ids of all systems. When they change, the phone registers anew for their alarms. Undefined until all clouds have answered or failed. */
   private readonly known = computed(() => {
     const systems = this.systems.list()?.map(({ mac }) => mac);
     return this.systems.isLoading() ? undefined : String(systems?.sort());

@@ -38,7 +38,7 @@ export class AjaxUserEditPage {
   readonly user = input.required<AjaxHubUser>();
   readonly people = input.required<Load<AjaxHubUser[]>>();
   readonly isSelf = input(false);
-  /** Not oneself. And nobody while the home's record is unknown: they would stay in it. */
+  /** Not oneself. And only installers while the home's record is unknown: others would stay in it. */
   readonly canDelete = input(false);
   /** Role and privacy can't be changed. */
   readonly isFixed = input(false);

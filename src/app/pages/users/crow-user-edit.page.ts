@@ -57,7 +57,7 @@ export class UserEditPage implements OnInit {
   readonly user = input<CrowPanelUser>();
   /** The panel's record, if it has one. */
   readonly system = input<SystemRecord>();
-  /** Nobody knows whether it has one. Then nothing can be changed here that also stands in the record. */
+  /** Nobody knows whether it has one. Then the code can't be changed here, nor the user deleted: the record would have to follow. */
   readonly isUnknown = input.required<boolean>();
   /** Of a new user, if it was typed before the form opened. */
   readonly email = input<string>();

@@ -36,7 +36,7 @@ export class TycoDevices {
     return { model: model ?? '', canBypass: isManual(bypass_mode) };
   }
 
-  /** Whether users may bypass single devices, as the control page has learnt. Undefined when people left that page too soon. */
+  /** Whether users may bypass single devices, as the control page has learnt. Undefined when it couldn't, or people left it too soon. */
   async canBypass(): Promise<boolean | undefined> {
     const info = await this.store.get('tycoPanelInfo');
     return info ? isManual(info['bypass_mode']) : undefined;

@@ -58,7 +58,7 @@ export class CamerasCardComponent {
     { wakesAfter: 1000, retriesAfter: 2000, triesAnew: true, shows: (camera, channel) => !!this.chosen()?.some(isOf(camera, channel)) },
     error => void this.logger.handleError(error), // whatever fails here, the home can be armed
   );
-  /** In the order in which they were chosen. */
+  /** In the order in which the settings list them. */
   protected readonly shown = computed(() => {
     const views = valueOf(this.cameras.list)?.flatMap(view => view.channels.map(channel => ({ view, channel })));
     return this.chosen()?.flatMap(entry => views?.find(({ view, channel }) => isOf(view.camera, channel.channel)(entry)) ?? []);

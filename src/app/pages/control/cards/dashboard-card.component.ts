@@ -40,7 +40,7 @@ export class DashboardCardComponent {
 
   /** What the card shows. It also tells when that can't be read, or is old. */
   readonly loads = input<readonly Shown<unknown>[]>([]);
-  /** What else decides whether there is anything to show. When it fails, another card tells. */
+  /** What else decides whether there is anything to show. When it fails, this card says nothing of it. */
   readonly waitsFor = input<readonly Shown<unknown>[]>([]);
   /** There is nothing to show: no card. */
   readonly isEmpty = input(false);

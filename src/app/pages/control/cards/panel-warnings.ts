@@ -12,7 +12,7 @@ const PATIENCE = 1000;
 
 type Tyco = Extract<OpenPanel, { type: 'tyco' }>['tyco'];
 
-/** Alarms and troubles that a PowerManage server keeps for the open panel. Other vendors have no such lists. */
+/** Alarms and troubles that a PowerManage server keeps for the open panel. For other vendors both lists are empty, also when a Crow panel has troubles. */
 @Injectable()
 export class PanelWarnings {
   private readonly areas = inject(Areas);
