@@ -46,7 +46,7 @@ export interface DayOfChannel {
   /** The platform's alarms. It gives the newest first, and not all at once. */
   alarms: readonly DahuaAlarm[];
   hasOlder: boolean;
-  /** The backend's events. */
+  /** The backend's events, also those of the camera's other channels. */
   events: readonly DahuaEventRecord[];
   /** Both sources have answered. */
   isComplete: boolean;

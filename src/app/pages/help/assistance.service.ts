@@ -13,7 +13,7 @@ import { GeolocationService } from './geolocation.service.ts';
 import type { AssistanceSessionRecord, ChatMessageRecord, ChatMessageType, Member } from './help-records.ts';
 import { Outbox } from './outbox.ts';
 
-/** "asked": the backend doesn't have it yet. "out": the group sees it. "ending": the backend doesn't know of the end yet. */
+/** "asked": the backend hasn't confirmed it yet. "out": the group sees it. "ending": it hasn't confirmed the end yet. */
 export interface OwnCall {
   session: AssistanceSessionRecord;
   step: 'asked' | 'out' | 'ending';

@@ -40,7 +40,7 @@ export const AssistanceSessionRecord = stored({
   ended: word,
   requesterEmail: word,
   requesterName: word,
-  /** Empty until somebody takes it over. */
+  /** Empty while nobody has taken it over, also after somebody gave it back. */
   performerEmail: word,
   performerName: word,
   /** Unreadable means active: only a clear "false" ends a call for help. */

@@ -62,7 +62,7 @@ export class Outbox {
     for (const message of kept) if (!this.unsent().some(other => other.message.id === message.id)) void this.send(message);
   }
 
-  /** True when it was accepted, false when it was given up. */
+  /** True when it was accepted, false when it was given up or the sign-in has ended. */
   async send(message: ChatMessageRecord): Promise<boolean> {
     this.own.add(message.id);
     this.unsent.update(all => [...all, { message, state: 'sending' }]);

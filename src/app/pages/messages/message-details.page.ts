@@ -7,7 +7,7 @@ import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import type { Message } from './message.service.ts';
 import { FIXED_SENDER, lookOf } from './severity.ts';
 
-/** One message, whole. Its HTML goes through Angular's sanitiser: text and formatting stay, whatever could run goes. */
+/** One message, whole. Its HTML goes through Angular's sanitiser: text, headings, lists and the like stay; styles and whatever could run go. */
 @Component({
   selector: 'app-message-details',
   template: `

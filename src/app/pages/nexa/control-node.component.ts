@@ -46,7 +46,7 @@ export class ControlNodeComponent {
 
   protected readonly has = has;
   protected readonly colors = ['#FFFFFF', '#FF0000', '#FF40E2', '#FFBF00', '#0048FF', '#00FF0D'];
-  /** The light as the bridge reported it last. */
+  /** The light as the bridge reported it last, with what was ordered since. */
   protected readonly now = linkedSignal<NexaNode | undefined, NexaNode>({
     source: () =>
       this.home()

@@ -24,7 +24,7 @@ interface Known {
 export type Access =
   | { is: 'unknown'; serial: string } //   the back office knows no such system
   | (Known & { is: 'missing' }) //         nobody has connected an account
-  | (Known & { is: 'refused' }) //         its password has changed
+  | (Known & { is: 'refused' }) //         its password has changed, or can't be read
   | (Known & { is: 'open'; email: string; password: string; token: string; bridges: NexaBridge[] });
 
 /**

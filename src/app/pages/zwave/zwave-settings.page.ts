@@ -40,7 +40,7 @@ export class ZwaveSettingsPage implements OnInit {
     return this.change(() => ({ show }));
   }
 
-  /** The devices are shown in the order in which they were ticked. */
+  /** Stores them in the order in which they were ticked. The control page shows them in the order of all devices. */
   protected showDevice({ device_id }: ZwaveDeviceEntry, isShown: boolean): Promise<void> {
     return this.change(({ devices }) => {
       const others = devices.filter(id => id !== device_id);

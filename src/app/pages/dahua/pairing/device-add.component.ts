@@ -70,7 +70,7 @@ const CARDS: Readonly<Record<ShownCard, { title: TextKey; picture?: string; text
     .page-foot:empty {
       display: none;
     }
-    /* On such screens the window is at most 600 px high. */
+    /* On such screens the window is at most 700 px high. */
     @media (max-height: 700px), (min-width: 768px) {
       .page-body:not(.middle) > .spotlight > svg {
         width: 120px;

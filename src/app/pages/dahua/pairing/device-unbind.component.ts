@@ -45,7 +45,7 @@ const STEPS = [
 export class DeviceUnbindComponent {
   readonly own = ownModal<{ done: boolean }>();
 
-  /** Why the camera can't be added yet, in the platform's words. */
+  /** Why the camera can't be added yet: the platform's words, or a text of the app. */
   readonly message = input('');
 
   protected readonly STEPS = STEPS;

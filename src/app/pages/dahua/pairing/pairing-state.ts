@@ -26,7 +26,7 @@ export class PairingState {
   /** The phone didn't get into that network by itself. */
   readonly joinsByHand = signal(false);
   readonly networks = signal<readonly string[]>([]);
-  /** The name of the home's network, which the camera is to join. */
+  /** The name that the form proposes for the home's network. People may type another one. */
   readonly wifi = signal('');
   /** The camera was told a network. Who has to do that again may have mistyped its password. */
   readonly wasTold = signal(false);

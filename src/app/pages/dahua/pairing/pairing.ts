@@ -29,9 +29,9 @@ export class Pairing {
   private readonly tp = inject(TranslatePipe);
 
   private end!: (isAdded: boolean) => void;
-  /** Resolves when the attempt is over: true when the camera was added. */
+  /** True when the camera was added; false when nothing more can be done here. After a failure it stays open: people may try again. */
   readonly done = new Promise<boolean>(resolve => (this.end = resolve));
-  /** The password that was typed. The camera wants it in its own network, too. */
+  /** The password or safety code of the latest try to bind the camera. The camera wants it in its own network, too. */
   private password = '';
   /** How often the camera was offline when it was to be bound. */
   private absences = 0;

@@ -95,7 +95,7 @@ export class DeviceRecordingComponent implements OnInit {
       if (!this.hasChanges() || (await this.unsaved.ask())) await this.plan.run();
     },
   };
-  /** Only a plan that was read can be saved: else the camera would lose its own. */
+  /** Only a plan that was read can be saved: else people would change what they don't see. */
   protected readonly canSave = computed(
     () => this.setting.isRead() && this.recordingRules().every(rule => isAsItCame(rule) || (rule.beginTime && rule.endTime)),
   );
