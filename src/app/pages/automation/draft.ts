@@ -19,7 +19,7 @@ import {
 /** What people choose for a rule. Missing: not chosen yet, or stored in a way that this app doesn't understand. */
 export interface RuleDraft {
   trigger?: Trigger | undefined;
-  /** One for each device. */
+  /** One for each device; rules from elsewhere may hold more. */
   actions?: readonly Action[] | undefined;
   /** Null: the rule has no condition. */
   condition?: Condition | null | undefined;

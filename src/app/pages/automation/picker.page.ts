@@ -33,7 +33,7 @@ const TEXTS: Record<Use, { title: TextKey; heading: TextKey }> = {
 const KINDS: Record<PanelType, readonly string[]> = { crow: ['CROW', 'DAHUA'], ajax: ['AJAX', 'DAHUA'], tyco: ['TYCO_ZWAVE', 'TYCO_SIA', 'DAHUA'] };
 const SCHEDULE = 'SCHEDULE';
 
-/** Some requests have failed, so something may be missing. An answer that is only old has a `time`, and was complete. */
+/** Some requests have failed, so something may be missing. An answer that is only old has a `time`; a partial one gets it when the next reading fails. */
 const isPartial = ({ outdated, time }: { outdated: boolean; time?: Date }) => outdated && !time;
 
 interface Entry {
@@ -96,7 +96,7 @@ export class PickerPage implements OnInit {
     return wanted.map(about => ({ about, ...this.home().offeredBy(about, type, use) }));
   }
 
-  /** An entry with nothing to choose isn't listed, unless a failure may be the reason. */
+  /** An entry with nothing to choose isn't listed, unless it `staysEmpty` or a failure may be the reason. */
   private offersSome({ elements, staysEmpty }: Entry): boolean {
     const state = elements.state();
     return state.status === 'failed' || (state.status === 'ready' && (staysEmpty || state.value.length > 0 || isPartial(state)));
@@ -116,7 +116,7 @@ export class PickerPage implements OnInit {
     computation: (now, before) => (now ? new Set([...(before?.value ?? []), ...now]) : before?.value),
   });
 
-  /** The check boxes inside an entry also fire `ionChange`, which bubbles up to here. */
+  /** Only for the entries themselves: Ionic's controls inside them would fire `ionChange`, too, and it bubbles up to here. */
   protected toggled({ target, detail }: Event & { detail?: { value?: string } }): void {
     if ((target as HTMLElement).tagName === 'ION-ACCORDION-GROUP') this.open.set(detail?.value);
   }

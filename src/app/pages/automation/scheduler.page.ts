@@ -59,7 +59,7 @@ export class SchedulerPage implements ViewWillEnter {
     void this.refresh();
   }
 
-  /** Also true when nobody knows whether there are any. */
+  /** Also true when a failed or old reading leaves that open, but not while the first answer is awaited. */
   protected readonly hasSome = (rules: Shown<readonly unknown[]>) => hasFailed(rules.state()) || !!valueOf(rules)?.length;
 
   protected readonly refresh = () => Promise.all([this.activePresets.run(), this.othersRules.run(), this.locks.run()]);

@@ -13,7 +13,7 @@ const rulesOf = (panelId: string, uid: string) => `${peopleWithRules(panelId)}/$
 export type FoundRule = Partial<AutomationRuleRecord> & { id: string };
 export interface SomebodysRule extends FoundRule {
   uid: string;
-  /** The owner's name; empty when the owner has left the home. */
+  /** The owner's name; empty when the home's record doesn't tell it, like that of somebody who has left. */
   user: string;
 }
 

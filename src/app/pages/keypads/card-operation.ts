@@ -56,7 +56,7 @@ export class CardOperation implements OnDestroy {
   /** How the operation ended. Never resolves when people have left it. */
   result = new Promise<Result>(() => undefined);
 
-  /** Whether the hub waits for a card. "unsure": the answer to the order that began or ended it was lost. */
+  /** Whether the hub waits for a card. "unsure": the order that began it got no answer, or the one that ended it failed. */
   private cardMode: 'off' | 'on' | 'unsure' = 'off';
   private timer?: ReturnType<typeof setInterval>;
   private turn = 0;

@@ -8,7 +8,7 @@ export interface Box {
   readonly text: string;
 }
 
-/** Check boxes that wait for a button. The one named `all` ticks or clears the others; a single one leaves it as it is. */
+/** Check boxes that wait for a button. The one whose name is given as `all` ticks or clears the others; a single one leaves it as it is. */
 @Component({
   selector: 'app-boxes',
   template: `

@@ -97,7 +97,7 @@ export class PushCardComponent implements NotificationCard {
     const state = this.record.state();
     return state.status === 'ready' && !!state.value && !state.value.tokens.includes(this.token() || '');
   });
-  /** False when no phone is registered: then nothing could be changed, and people must know that no alarm arrives. */
+  /** False when no phone was ever registered: then nothing could be changed, and people must know that no alarm arrives. */
   protected readonly isOffered = computed(() => {
     const state = this.record.state();
     return state.status !== 'ready' || !!state.value?.notifications;

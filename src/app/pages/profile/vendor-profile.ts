@@ -35,7 +35,7 @@ export class VendorProfile {
     return HubUser.parse(await this.sdk.getUserInfoByIdAjax({ token, body: { userId } })).phone ?? '';
   }
 
-  /** The cloud sends codes, which the user types. False when that was given up: then the old number stays. */
+  /** The cloud sends codes, which the user types. False when that was given up: the number may be changed all the same, if the typed codes were on their way. */
   async changePhone(user: AccountRecord, newPhone: string): Promise<boolean> {
     const { userId, token } = await this.hubAccess();
     await this.sdk.changeUserPhone({ token, body: { userId, ajaxPwHash: user.ajaxPassword, newPhone } });

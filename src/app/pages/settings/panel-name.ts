@@ -13,7 +13,7 @@ export class PanelName {
   private readonly modals = inject(Modals);
   private readonly office = inject(InvitationService);
 
-  /** Answers with the new name; undefined when it stays as it is. */
+  /** Answers with the new name; undefined when people gave up. After a failure in the back office the vendor has the new name all the same. */
   async change(vendor: Pick<Renamed, 'name' | 'needsCode' | 'isRightCode' | 'rename'>): Promise<string | undefined> {
     let taken: string | undefined;
     const rename: Renamed['rename'] = async (name, personalCode) => {

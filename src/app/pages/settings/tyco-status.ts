@@ -9,7 +9,7 @@ export interface ServerStatus {
   serial?: string | null | undefined;
   server: string;
   versions: string;
-  /** Missing where there are none. */
+  /** Missing where there are no partitions, and as long as nobody knows. */
   max_partitions?: number | null | undefined;
   enabled_partition_mode?: boolean | null | undefined;
   alarm_amount?: number | null | undefined;
