@@ -28,7 +28,7 @@ export type NewPanel = { /** Of its record in the back office; Crow panels may h
 
 const PANEL_KEYS = ['macAndName', 'pType', 'access_token', 'userToken', 'sessionToken', 'serverUrl', 'serverVersion', 'ajaxToken', 'ajaxUID'] as const;
 
-/** A logout keeps these, when they hold something. */
+/** A logout keeps these, except for `false`, 0 and empty texts. */
 const KEPT = [
   'lang',
   'appleAuthData',
@@ -147,7 +147,7 @@ export class SessionService {
     await this.store.set('macAndName', key);
   }
 
-  /** Signs this phone out of the hubs' cloud. */
+  /** Forgets the user of the hubs' cloud. That is no logout: the refresh token stays, and the app signs in again by itself when it needs to. */
   async forgetHubs(): Promise<void> {
     await this.store.remove('ajaxUID', 'ajaxToken', 'ajaxRole');
   }

@@ -74,7 +74,7 @@ export class Orders {
     while (this.underway().some(wouldUndo)) await firstValueFrom(this.answered);
   }
 
-  /** An arming after which somebody has disarmed the area, and maybe armed it again. */
+  /** An arming after which people have ordered here to disarm the area, and maybe to arm it again. The panel may not have followed it. */
   isCalledOff({ order, turn, ...target }: GivenOrder): boolean {
     const later = this.given.get(keyOf(target))?.filter(other => other.turn > turn && other.outcome !== 'refused');
     return order !== 'disarm' && !!later?.some(other => other.order === 'disarm');

@@ -51,7 +51,7 @@ export class ZwaveDataService {
     return this.documents.live(folder(panelId, 'events'), { where: [['id', '==', requestId]] });
   }
 
-  /** The newest one: of a request or, where that has no id, of an interface. */
+  /** The newest one: of the interface `ifd`, whatever request it answers; only when `ifd` is null, of the request. */
   getZwaveEventsBySystemId(panelId: string, type: ZwaveEventType, ifd: string | null, requestId?: string): Live<ZwaveEventRecord> {
     return this.documents.live(folder(panelId, 'events'), {
       where: [['type', '==', type], ifd === null ? ['id', '==', requestId] : ['data.request.data.ifd', '==', ifd]],
@@ -60,7 +60,7 @@ export class ZwaveDataService {
     });
   }
 
-  /** Fails when the device has gone. */
+  /** Also works for a device that was removed: its record stays, and is only marked. */
   updateDeviceName(panelId: string, documentId: string, name: string): Promise<void> {
     return this.documents.update(folder(panelId, 'devices'), documentId, { name });
   }
