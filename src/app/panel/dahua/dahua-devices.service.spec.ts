@@ -182,16 +182,16 @@ it('asks the platform nothing for somebody whose home it is not', async () => {
   expect(asked).toHaveLength(before);
 });
 
-it('opens no live picture for who has gone to another home meanwhile', async () => {
-  vi.spyOn(DahuaSDKService.prototype, 'initializeSDK').mockResolvedValue();
-  const play = vi.spyOn(DahuaSDKService.prototype, 'openDevicePlay').mockResolvedValue('');
+it.each(['asking whose home it is', 'the player starts'])('opens no live picture for who goes to another home while %s', async moment => {
+  const start = vi.spyOn(DahuaSDKService.prototype, 'initializeSDK').mockResolvedValue();
+  const play = vi.spyOn(DahuaSDKService.prototype, 'openDevicePlay').mockReset().mockResolvedValue('');
   cameras();
   const panel = createEnvironmentInjector([], TestBed.inject(EnvironmentInjector));
   const service = runInInjectionContext(panel, () => new DahuaDevicesService(async () => 'HOME'));
   const open = () => service.openDevicePlay({ deviceId: 'C0', received: {} } as DahuaDevice, { channelId: '0', channelName: '', status: 'online' });
   await open();
   expect(play).toHaveBeenCalledTimes(1);
-  ensureMayWatch.mockImplementationOnce(async () => panel.destroy());
+  (moment === 'the player starts' ? start : ensureMayWatch).mockImplementationOnce(async () => panel.destroy());
   await open();
   expect(play).toHaveBeenCalledTimes(1);
 });

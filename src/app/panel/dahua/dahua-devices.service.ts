@@ -113,8 +113,8 @@ export class DahuaDevicesService {
    */
   async openDevicePlay(camera: DahuaDevice, channel: DahuaChannel, isCall = false): Promise<void> {
     await this.ask(async sdk => {
-      if (this.destroyRef.destroyed) return;
       await sdk.initializeSDK();
+      if (this.destroyRef.destroyed) return;
       await sdk.openDevicePlay(asReceived(camera), channel.channelId, true, isCall);
     });
   }

@@ -32,7 +32,10 @@ export class WakeUps {
         last = waited;
       }
       const { onLine } = await this.devices.ask(sdk => sdk.deviceOnline(deviceId));
-      if (String(onLine) === '1') return this.tries.delete(deviceId);
+      if (String(onLine) === '1') {
+        this.tries.delete(deviceId);
+        return true;
+      }
       if (waited - last >= AFTER_LAST_TRY) return false;
       await pause(BETWEEN_TRIES);
     }
