@@ -167,7 +167,7 @@ export class SessionService {
     await this.store.remove(...KEYS_OF_CLOUDS);
   }
 
-  /** Everything of the user goes; what belongs to the phone stays. */
+  /** Everything of the user goes but `KEPT`: what belongs to the phone, and what this person has begun and must still finish. */
   async clearButPreferences(): Promise<void> {
     this.end();
     const stored = await this.store.read(...KEPT);

@@ -50,7 +50,7 @@ export class Tries {
     return undefined;
   }
 
-  /** A logout waits for it only a moment. Without a connection it is done `later`, as soon as there is one again. */
+  /** A logout waits for it only a moment. When it has failed by then, so does this, and it is done `later`, as soon as there is a connection. */
   async atLogout(work: () => Promise<unknown>, later: () => Promise<void>): Promise<void> {
     try {
       await within(LOGOUT_PATIENCE, work());

@@ -29,8 +29,8 @@ export class ForeignHome extends KnownFailure {}
 
 /**
  * Which homes the signed-in user may see. Crow's cloud tells it of its panels, because the back office doesn't know all of them;
- * of the others their record does, and of a hub also its cloud, because people are removed there, too. Only a clear no closes a home
- * that was the user's before.
+ * of the others their record does, and of a hub also its cloud, because people are removed there, too. A home that was the
+ * user's before is closed only by a clear no, and one of Crow's also when Crow wants the password.
  */
 @Injectable({ providedIn: 'root' })
 export class Homes {

@@ -44,7 +44,7 @@ export class FcmNotificationService {
   private again?: ReturnType<typeof setTimeout>;
   private hasBegun = false;
 
-  /** Registers the phone unless that was done since the app started: until then nobody hears the messages that arrive. */
+  /** Registers the phone unless that has begun since the app started: before, nobody follows its token and the user's homes. */
   async resume(): Promise<void> {
     if (!this.hasBegun) await this.register();
   }

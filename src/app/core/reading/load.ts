@@ -70,7 +70,10 @@ export function valueOf<T>({ state }: Shown<T>): T | undefined {
   return now.status === 'ready' ? now.value : undefined;
 }
 
-/** The present answer isn't known: either the reading has failed, or what is shown is outdated. False while the first one is on its way. */
+/**
+ * The present answer isn't known: either the reading has failed, or what is shown is outdated. False while the first one is on its way,
+ * unless a part of it shows already.
+ */
 export const hasFailed = (state: LoadState<unknown>): boolean => state.status === 'failed' || (state.status === 'ready' && state.outdated);
 
 /** Why nothing is known, where that isn't the connection. */
@@ -100,7 +103,10 @@ export const doubtAbout = (loads: () => readonly Shown<unknown>[]): Signal<Doubt
     computation: (now, before) => (now !== 'waiting' ? now : !before?.value || ['renewing', 'odd'].includes(before.value) ? 'renewing' : 'retrying'),
   });
 
-/** When the oldest of them was read; undefined when all are present, and when one is missing altogether: that is worse. */
+/**
+ * When the oldest outdated one was read. Undefined doesn't mean that all are present: a part that came just now has no time, and when
+ * one is missing altogether, that is worse.
+ */
 export function sinceWhen(...loads: readonly Shown<unknown>[]): Date | undefined {
   const states = loads.map(({ state }) => state());
   if (states.some(({ status }) => status === 'failed')) return undefined;

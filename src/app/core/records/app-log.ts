@@ -33,7 +33,7 @@ export class AppLog {
   private app?: AppData;
   private uploading?: Promise<void>;
 
-  /** Resolves when the item is written, or queued until there is a connection. Titles with "opened" are left out. */
+  /** Resolves when the item is written, or queued until the next sign-in or start of the app. Titles with "opened" are left out. */
   async add(title: unknown, subtitle: unknown = null, type: 'info' | 'error' = 'info'): Promise<void> {
     if (type === 'error') this.scripts.notice(subtitle);
     const { visit } = this;
