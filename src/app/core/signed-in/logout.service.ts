@@ -11,7 +11,7 @@ import { LoggerService } from '#core/screen/logger.service';
 import { Navigation } from '#core/screen/navigation';
 import type { TextKey } from '#core/texts/translate.service';
 
-/** Longest wait for a cloud that is told goodbye. */
+/** Longest wait for each thing that a cloud still has to do: also for the orders to homes, not only for goodbyes. */
 const PATIENCE = 5000;
 
 /** What people read on the form that they come back to. */
@@ -46,8 +46,8 @@ export class LogoutService {
   }
 
   /**
-   * Another person has signed in to the backend without a logout of the one before: nothing of that one stays on the phone.
-   * The clouds are told meanwhile.
+   * Another person has signed in to the backend without a logout of the one before: on the phone stays only what a logout
+   * keeps, too. The clouds are told meanwhile.
    */
   async replaceUser(): Promise<void> {
     await this.leaveCall();
@@ -77,7 +77,7 @@ export class LogoutService {
   }
 
   private async run(farewell: Farewell): Promise<void> {
-    void this.logger.presentLoading(); // the page below has lost its panel already
+    void this.logger.presentLoading(); // the page below loses its panel before it goes
     await this.finishWork();
     const { user, fcm_token: pushToken } = await this.store.read('user', 'fcm_token');
     await this.leaveCall();

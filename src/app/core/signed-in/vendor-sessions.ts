@@ -41,7 +41,10 @@ export class VendorSessions {
   private systemSubscribe?: Subscription;
   private watched = '';
 
-  /** Says what a hub's cloud refused, and ends its session when it is over. Answers false when nobody knows what the failure means. */
+  /**
+   * Says what a hub's cloud refused, and ends its session when it is over, or when there were too many requests. Answers false when
+   * nobody knows what the failure means.
+   */
   async explainHub(err: unknown): Promise<boolean> {
     const text = failureText(err);
     if (text.includes('User is not authorized') || err === 'TOKEN_NULL' || (err as HttpFailure | undefined)?.isSessionOver) {

@@ -1,4 +1,7 @@
-/** PowerManage writes "2026-03-14 06:42:10" and means UTC. The other clouds' times say what they are: `new Date(time)` reads them. */
+/**
+ * PowerManage writes "2026-03-14 06:42:10" and means UTC. The other clouds' times say what they are: `new Date(time)` reads them. Only
+ * cameras' alarms have Unix seconds, and the camera's own time as a text.
+ */
 export const tycoTime = (text: string): Date => new Date(`${text.replace(' ', 'T')}Z`);
 
 /** 07:42:10 · 14.03.2026, by the phone's clock, or in another `format`. */

@@ -24,7 +24,7 @@ export class Alarms {
     return sureOfNone(TycoAlarms.parse(await this.sdk.getAlarmsTyco(panel)), this.sdk, panel);
   }
 
-  /** Undefined when the alarm's own camera filmed nothing, or there is none. */
+  /** Undefined when the alarm's own camera filmed nothing, when there is none, and when the alarm has no id: then nobody can ask. */
   async filmed({ evt_id, zone }: TycoAlarm): Promise<Filmed | undefined> {
     if (!evt_id) return undefined;
     const panel = await this.panel();

@@ -33,7 +33,7 @@ export const newRule = (): AutomationRuleRecord => ({
   type: 'automation',
 });
 
-/** Puts what was chosen into the stored rule; its other fields stay. Throws `NoSun` when there is no next run. */
+/** Puts what was chosen into the stored rule; its other fields stay, but a schedule's next run is calculated anew. Throws `NoSun` when there is none. */
 export function writeRule({ trigger, actions, condition }: RuleDraft, record: AutomationRuleRecord, now: Date): AutomationRuleRecord {
   const { type: _, ...conditions } = record.conditions;
   const next = trigger ?? triggerOf(record);

@@ -31,7 +31,7 @@ const each = (texts: readonly string[]) => [...new Set(texts)].join(', ');
 const actionText = (tp: Texts, actions: readonly Action[]) => each(actions.map(({ function: name }) => tp.word(name)));
 const statesText = (tp: Texts, { all }: DeviceStates) => each(all.map(state => happeningText(tp, state)));
 
-/** The three lines of a rule while people put it together. Empty: nothing was chosen. */
+/** The three lines of a rule while people put it together. Empty: nothing was chosen, no condition is wanted, or this app doesn't understand it. */
 export function wizardTexts(tp: Texts, { trigger, actions, condition }: RuleDraft): Record<keyof RuleDraft, string> {
   const when = (schedule: Schedule) => {
     const mode = sunModeOf(schedule);
