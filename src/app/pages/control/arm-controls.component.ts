@@ -57,7 +57,7 @@ export class ArmControlsComponent {
   /** Undefined while it isn't certain: then every button can be used. */
   protected readonly state = computed(() => (this.isUnsure(this.area()) || this.isBehind(this.area()) ? undefined : this.area().state));
   protected readonly panel = computed(() => this.areas.panel()!);
-  /** The night mode of a hub with groups is on: it guards disarmed groups, too. */
+  /** The night mode of a hub with groups is on: it guards disarmed groups, too. False also while the shown state may be old. */
   protected readonly isNight = computed(() => !!this.panel().isNightModeOn && !this.areas.doubt());
   protected readonly title = computed(() => (this.context.type() !== 'ajax' ? 'AREAS' : this.panel().rooms ? 'ROOMS' : 'GROUPS'));
 

@@ -22,7 +22,7 @@ export class ControlContext {
   /** Cards read again when this changes: when people ask for it or have changed the panel, and when its cloud reaches it again. */
   readonly reloads = signal(0);
 
-  /** The panel or its cloud can't be reached: the page says so, and the cards hide. */
+  /** A reading or an order didn't reach the panel or its cloud: the page says so, and the cards hide. Never set for hubs. */
   readonly serverFail = signal(false);
 
   /** Something new may stand in the panel's log: the events are read again. */
@@ -71,7 +71,7 @@ export class ControlContext {
     return this.currentPanel.failed(error);
   }
 
-  /** A card could not read. That concerns the whole page only when the account's session is over. */
+  /** A card could not read. That concerns the whole page only when the session is over, or the panel is gone. */
   readingFailed(error: unknown): void {
     const panel = this.panel();
     if (!panel) return;

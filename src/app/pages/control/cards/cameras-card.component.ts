@@ -69,7 +69,7 @@ export class CamerasCardComponent {
       await this.choice.run();
       if (this.hasChosen()) await this.cameras.reload();
     });
-    this.context.whenAnswered(() => this.cameras.list.run(), this.cameras.list); // without their pictures, which would wake cameras that sleep
+    this.context.whenAnswered(() => this.cameras.list.run(), this.cameras.list); // not `reload`, which wakes cameras that sleep: nobody has just come
   }
 
   /** Cameras that have gone leave the choice. What was chosen since they were asked for stays. */

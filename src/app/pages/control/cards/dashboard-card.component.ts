@@ -15,7 +15,7 @@ import { HoldDirective } from '../hold.directive.ts';
 
 /**
  * The frame of a card on the control page: a title, which can be held to reorder the cards, and below it what the card shows.
- * Until it is known whether there is anything, the cards below wait, so that none moves under a finger.
+ * Until it is known whether there is anything, the cards below wait some seconds, so that none moves under a finger.
  * Chips in a `<div class="chips">` stand two to a row; a last one alone takes the whole row.
  */
 @Component({
@@ -42,7 +42,7 @@ export class DashboardCardComponent {
   readonly loads = input<readonly Shown<unknown>[]>([]);
   /** What else decides whether there is anything to show. When it fails, this card says nothing of it. */
   readonly waitsFor = input<readonly Shown<unknown>[]>([]);
-  /** There is nothing to show: no card. */
+  /** There is nothing to show: no card, unless it has to tell that `loads` are awaited, old or unknown. */
   readonly isEmpty = input(false);
   readonly retry = output();
 

@@ -42,7 +42,7 @@ export class PanelWarnings {
       (this.isLate() || this.doubt() === 'renewing' || (this.wasAnswered() && isWaiting(this.lists))) &&
       this.states().every(state => state.status !== 'ready' || !state.value.length),
   );
-  /** Both lists are empty, and were read just now. */
+  /** Both lists are empty, and neither is old. */
   readonly hasNone = computed(() => !this.isLate() && this.states().every(state => state.status === 'ready' && !state.outdated && !state.value.length));
 
   constructor() {
