@@ -1,7 +1,7 @@
 import { ARM_AND_DISARM } from '#panel/hub/hub-groups';
 import type { AjaxHubUser } from '#panel/hub/hub-records';
 
-/** Whether a user may arm and disarm a group. An entry for the group may also allow nothing. */
+/** Whether a user may arm a group, disarm it, or both. An entry for the group may also allow nothing. */
 export const mayOperate = ({ groupsPermissions }: AjaxHubUser, group: string): boolean =>
   !!groupsPermissions?.some(({ groupId, groupPermissions }) => groupId === group && groupPermissions?.length);
 

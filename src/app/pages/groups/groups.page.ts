@@ -57,7 +57,10 @@ export class GroupsPage implements ViewWillEnter {
     const hub = valueOf(this.hubReading);
     return hub && hub.groupsEnabled === true;
   });
-  /** There are no groups, and the page explains them. Not for administrators whose hub is in group mode: they get only the button to add one. */
+  /**
+   * There are no groups, and the page explains them. Not for administrators whose hub is in group mode, or may be: they get the button to
+   * add one and, in group mode, the one that ends it.
+   */
   protected readonly isUnused = computed(() => valueOf(this.groups)?.length === 0 && (this.isOn() === false || !this.rights.isMaster()));
   protected readonly hasDevicesOutside = computed(() => valueOf(this.devices)?.some(({ groupId }) => groupId === null));
   protected readonly canActivate = computed(() => this.isOn() === false && !!valueOf(this.groups)?.length && this.hasDevicesOutside() === false);
@@ -87,7 +90,7 @@ export class GroupsPage implements ViewWillEnter {
     await this.open(() => this.modals.open(GroupSettingsPage, { group }, { cssClass: 'fullSizeModal' }));
   }
 
-  /** Switches group mode, and shows what the hub reports afterwards, also when the answer was lost. */
+  /** Switches group mode, and shows it as soon as the hub's cloud has taken the order: the hub may report it only later. */
   protected async groupMode(mode: 'ON' | 'OFF'): Promise<void> {
     await this.whileDisarmed(() => this.work.run('mode', () => this.switchMode(mode)));
   }

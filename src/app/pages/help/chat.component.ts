@@ -65,10 +65,10 @@ export class ChatComponent implements OnInit {
   protected readonly visibleTimestamp = signal<string | undefined>(undefined);
   protected readonly isFading = signal(false);
 
-  /** The address of each person's picture, by e-mail address; undefined while it is looked for, and when there is none. */
+  /** The address of each person's picture, by e-mail address; undefined while it is looked for, and when none was found. */
   private readonly pictures = signal<ReadonlyMap<string, string | undefined>>(new Map());
 
-  /** The oldest first; at the end what the backend doesn't have yet. */
+  /** The oldest first; at the end what was sent from here and isn't in the backend's list yet. */
   protected readonly talk = computed(() => {
     const known = valueOf(this.chatmessages());
     const ids = new Set(known?.map(({ id }) => id));

@@ -13,7 +13,7 @@ import type { AssistanceSessionRecord } from './help-records.ts';
 
 /** Milliseconds after which a position tells only where somebody was. */
 const OLD = 60_000;
-/** Milliseconds after which the map asks for this phone's position, while no call for help has it followed. */
+/** Milliseconds after which the map asks for this phone's position, unless a new one has just come. */
 const RENEWAL = 20_000;
 
 /** Where the person is, and whom they help. Each position carries its time. */

@@ -22,8 +22,8 @@ export class MemberService {
   private readonly store = inject(Store);
 
   /**
-   * A Crow cloud that is away or slow keeps nobody from calling for help: what it told before always counts, and is only renewed for
-   * the next time. Where it has told nothing, the app's own account stands in.
+   * A Crow cloud that is away or slow keeps nobody from calling for help: what it told before counts, and is only renewed for the next
+   * time. Where it has told nothing, or the person isn't signed in there any more, the app's own account stands in.
    */
   async current(): Promise<Member> {
     const { access_token: token, groupMember: known } = await this.store.read('access_token', 'groupMember');

@@ -22,8 +22,8 @@ const SOON = 1500;
 const SHOWN_BY_LISTS = 5000;
 
 /**
- * What was written and isn't with the backend yet. It is tried again until it is there, also after a restart of the app, or until
- * the person gives it up. "Sent" means that the backend has accepted it.
+ * What was written and isn't with the backend yet. It is tried again until it is there, or until the person gives it up or logs out;
+ * all but pictures also after a restart of the app. "Sent" means that the backend has accepted it.
  */
 @Injectable({ providedIn: 'root' })
 export class Outbox {

@@ -24,7 +24,7 @@ import { ModalFrameComponent } from '#ui/frames/modal-frame.component';
 import { LoadFailedComponent } from '#ui/states/load-failed.component';
 import { HubOwner } from './hub-owner.ts';
 
-/** `HUB`: it is in the user's account. `NO_HUB`: its owner has to register it first. `CLOSED`: the user wasn't let in. */
+/** `HUB`: it is in the user's account. `NO_HUB`: the user is its owner, and has to register it first. `CLOSED`: the user wasn't let in. */
 type State = 'CHECKING' | 'HUB' | 'NO_HUB' | 'CLOSED';
 
 const filled = () => requiredText(Validators.pattern(/\S/));

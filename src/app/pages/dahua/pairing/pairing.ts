@@ -109,7 +109,7 @@ export class Pairing {
 
   /**
    * All customers of this app share one account at the platform: that it has the camera doesn't tell whose it is. Only a camera that
-   * no panel lists, or one of the person's own, is theirs to take.
+   * no panel lists, or none but those that the person uses, is theirs to take.
    */
   private async takeBound(isCurrent: () => boolean, message = ''): Promise<void> {
     const isFree = await this.state.quietly(() => this.records.isFree(this.state.label()!.serial));

@@ -17,7 +17,7 @@ export class PanelRecords {
     return this.firebase.getPanelsOfCamera(camera);
   }
 
-  /** Whether no panel lists the camera, or only the person's own ones. */
+  /** Whether no panel lists the camera, or none but those that the person uses, also as somebody's guest. */
   async isFree(camera: string): Promise<boolean> {
     const panels = await this.panelsOf(camera);
     if (!panels.length) return true;
