@@ -17,7 +17,7 @@ export class JoinDialogs {
   private readonly overlays = inject(Overlays);
   private readonly tp = inject(TranslatePipe);
 
-  /** The token of a silent sign-in. Only when the vendor wants another password, `ask` asks people for it. */
+  /** The token of a silent sign-in. Only when there is no password or the vendor refuses it, `ask` asks people for one. */
   async tokenOf(result: SignedIn, ask: () => Promise<string | undefined>): Promise<string | undefined> {
     if ('token' in result) return result.token;
     const { failure, error } = result;

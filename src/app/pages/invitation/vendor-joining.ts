@@ -10,17 +10,17 @@ export interface Invited {
   entry: SystemUserEntry;
 }
 
-/** The user is signed in to the vendor's cloud, and has named the panel. */
+/** The user has named the panel, and is signed in to the vendor's cloud, except at an old PowerManage server, which knows no users. */
 export interface Prepared {
   panelName: string;
-  /** Lets the user in at the vendor. Succeeds again when an earlier try got so far. */
+  /** Lets the user in at the vendor, unless `prepare` has done that: as for a hub. Succeeds again when an earlier try got so far. */
   link(): Promise<Linked>;
 }
 
 export interface Linked {
   /** Goes into the user's entry in the system, like a new user code. */
   fields?: Partial<SystemUserEntry>;
-  /** The vendor's cloud had let the user in before. */
+  /** The vendor's cloud had let the user in before. Only told for Crow panels. */
   wasIn?: boolean;
 }
 

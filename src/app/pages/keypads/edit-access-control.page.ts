@@ -52,7 +52,7 @@ export class EditAccessControlPage implements OnInit {
   });
   protected readonly groups = computed(() => groupChoices(valueOf(this.cards().groups)));
   protected readonly allowed = computed(() => allowedGroups(this.binding()?.groupsPermissions));
-  /** While an order to remove the card is on its way, the page stays. */
+  /** Runs the order to remove the card, too. People may close the page meanwhile. */
   protected readonly work = computed(() => this.frame().work);
 
   private readonly whileThere = whileThere(

@@ -68,7 +68,7 @@ export class Inclusion {
     if (!this.isReported) this.check = setTimeout(() => this.giveUp(mode), PATIENCE);
   }
 
-  /** False when the bridge couldn't be told: then it goes on searching, and this goes on following it. */
+  /** False when the bridge couldn't be told: then it may go on searching, and this goes on following it. */
   async stop(): Promise<boolean> {
     const mode = this.mode();
     if (!mode) return true;

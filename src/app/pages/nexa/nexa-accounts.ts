@@ -22,7 +22,7 @@ interface Known {
 
 /** How far the open panel's system gets into the Nexa cloud. */
 export type Access =
-  | { is: 'unknown'; serial: string } //   the back office knows no such system
+  | { is: 'unknown'; serial: string } //   the back office knows no such system, or doesn't show it to this user
   | (Known & { is: 'missing' }) //         nobody has connected an account
   | (Known & { is: 'refused' }) //         its password has changed, or can't be read
   | (Known & { is: 'open'; email: string; password: string; token: string; bridges: NexaBridge[] });

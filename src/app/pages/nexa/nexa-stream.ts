@@ -23,7 +23,7 @@ export class NexaStream {
   readonly events = new Subject<string>();
   /** The connection stands, maybe after a gap: nobody has heard what happened before. */
   readonly connected = new Subject<void>();
-  /** There is no connection: nobody hears what happens. */
+  /** The connection has been missing for longer than `GRACE`: nobody hears what happens. False doesn't mean that there is one. */
   readonly isCut = signal(false);
 
   private end: (() => void) | undefined;
