@@ -28,7 +28,7 @@ export class PreferencesCardComponent {
   private readonly store = inject(Store);
   protected readonly theme = inject(ThemeService);
 
-  /** The app can say aloud what was armed at this panel: people choose whether, and with which voice. */
+  /** The app can say aloud what was armed or disarmed at this panel: people choose whether, and with which voice. */
   readonly speaks = input(false, { transform: booleanAttribute });
 
   protected readonly hasVoiceFeedback = signal(false);

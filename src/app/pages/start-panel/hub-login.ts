@@ -27,7 +27,7 @@ export class HubLogin {
   private readonly store = inject(Store);
   private readonly tp = inject(TranslatePipe);
 
-  /** Undefined when it can't be opened: the user has read why. */
+  /** Undefined when it can't be opened, and the user has read why; also when people have given up or chosen another system. */
   async open(entry: HubEntry, isWanted: () => boolean): Promise<NewPanel | undefined> {
     const access = await this.access.hub();
     if ('failure' in access) {

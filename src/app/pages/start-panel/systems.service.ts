@@ -66,7 +66,10 @@ export class SystemsService {
     return state.status === 'ready' ? this.utils.sortResultsByName([...state.value]) : undefined;
   });
   readonly isLoading = computed(() => this.sources.some(({ state }) => state().status === 'loading'));
-  /** A part is missing or old, and nothing newer is on its way. A refused Crow password doesn't count: the page has a card of its own for it. */
+  /**
+   * A part is missing or old, and nothing newer is on its way. A refused Crow password doesn't count, because the page has a card of its
+   * own for it; but Crow panels that were read before it count as old.
+   */
   readonly hasFailed = computed(() => isMissing(this.office) || (isMissing(this.crow) && !(this.isCrowLocked() && this.crow.state().status === 'failed')));
   /** Some records can't be understood. */
   readonly isIncomplete = computed(() => this.sources.some(({ state }) => isOnlyOdd(state())));
@@ -123,7 +126,7 @@ export class SystemsService {
     return entries.pipe(map(records => ({ records, isCurrent: true, time, failure })));
   }
 
-  /** Until the back office answers, its last word counts: a deactivated panel never looks as if it could be opened. */
+  /** Until the back office answers, its last word on this page counts. Without one, also a deactivated panel looks as if it could be opened, after `PATIENCE`. */
   private withContract({ mac, name = mac, state }: CrowPanel): Observable<CrowEntry> {
     const entry: CrowEntry = { type: 'crow', name, mac, state, contractState: 'NotInBOffice' };
     const before = valueOf(this.crow)?.find(shown => shown.mac === mac);

@@ -48,7 +48,7 @@ export class TycoLogin {
   /** By serial, the stored code that the panel has refused. It isn't sent again: the panel would be blocked while people try to remember the new one. */
   private readonly refusedCodes = new Map<string, string>();
 
-  /** Undefined when it can't be opened: the user has read why. */
+  /** Undefined when it can't be opened, and the user has read why; also when people have given up or chosen another system. */
   async open(entry: TycoEntry, attempt: Attempt): Promise<NewPanel | undefined> {
     const { server, mac: serial, docId } = entry;
     const access = isOld(entry) ? { token: '' } : await this.access.tyco(entry, attempt.stale);

@@ -27,7 +27,7 @@ export class VendorAccess {
     return token ? { token } : this.signIn('crow', user => this.vendors.crow(user));
   }
 
-  /** The session has run out, and the stored password was refused when it was renewed. */
+  /** The session has run out, and when it was renewed, the stored password was refused or missing. */
   async endCrow(): Promise<void> {
     this.refusals.set('crow', { failure: 'refused' });
     await this.store.remove('access_token');

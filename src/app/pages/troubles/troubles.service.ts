@@ -39,7 +39,7 @@ export class Troubles {
   private readonly sdk = inject(SdkService);
   private readonly tp = inject(TranslatePipe);
 
-  /** A PowerManage server has all of them in one list, a hub has none. */
+  /** A PowerManage server has all of them in one list. Fails for a hub, which keeps none. */
   async list(source: Source): Promise<Gathered<Trouble[]>> {
     const panel = await this.current.read();
     if (panel.type === 'crow') return source === 'panel' ? this.crowPanel(panel.crow) : this.crowDevices(source, panel.crow);
