@@ -62,8 +62,8 @@ export class CurrentPanel {
    * Calls the cloud of the panel's vendor: `current.ask(panel => …)`. An order reaches this panel also when people have gone on to
    * another home.
    *
-   * Whoever catches a failure only passes it to `logger.tell`: it has been logged, the vendor's reason has been told, and a session
-   * that is over has ended.
+   * Whoever catches a failure only passes it to `logger.tell`: it has been logged, the reason that a hub's cloud gave has been
+   * told, and a session that is over has ended.
    */
   async ask<Reply>(call: (panel: OpenPanel) => Promise<Reply>): Promise<Reply> {
     try {

@@ -82,7 +82,7 @@ export class CrowPeople implements PanelPeople {
   private async edit(user: CrowPanelUser): Promise<void> {
     const inputs = { user, system: this.membership.system(), isUnknown: !this.membership.isKnown() };
     await this.membership.undisturbed(() => this.modals.open(UserEditPage, inputs, FORM));
-    await this.users.run(); // the next form sends only what differs from what it shows, so that must be what the panel has now
+    await this.users.run(); // the next form changes only what differs from what it shows, so that must be what the panel has now
   }
 
   private isMissing(member: SystemUserEntry): boolean {

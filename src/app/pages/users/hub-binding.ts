@@ -35,7 +35,7 @@ export class HubBinding {
   private readonly hub = inject(OpenHub);
   private readonly store = inject(Store);
 
-  /** `isMissing`: the record lacks the person. Then it is no failure that the hub has them already, perhaps from its own app. */
+  /** `isMissing`: the record lacks the person, and the user may add them. Then it is no failure that the hub has them already, perhaps from its own app. */
   async bind(login: string, isPro: boolean, system: SystemRecord | undefined, isMissing: boolean): Promise<Guest> {
     const { id } = await this.current.read();
     const tried = await this.store.get('hubUsersBefore');

@@ -202,7 +202,10 @@ export class HubPeople implements PanelPeople {
     await this.people.run();
   }
 
-  /** Whether the user has the same address at the hub's cloud as here. Then, and while nobody knows, they can't change their own role. */
+  /**
+   * Whether the user has the same address at the hub's cloud as here. Then, and while nobody knows, they can't change their own role, nor
+   * their right to the privacy settings.
+   */
   private async hasOwnAccount(): Promise<boolean> {
     try {
       const account = await this.current.askOf('ajax', ({ ajax, userId }) => this.sdk.getUserInfoByIdAjax({ ...ajax, body: { userId } }));
@@ -213,7 +216,7 @@ export class HubPeople implements PanelPeople {
     }
   }
 
-  /** The user is no administrator any more: the hub is opened anew, with the rights that are left. */
+  /** The user is no administrator any more: they have to open the hub anew, with the rights that are left. */
   private async leave(): Promise<void> {
     await pause(FAREWELL);
     if (this.destroyRef.destroyed) return; // who has gone on meanwhile, perhaps to disarm, stays there

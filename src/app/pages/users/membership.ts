@@ -61,7 +61,7 @@ export class Membership {
 
   private readonly ownEmail = signal('');
   readonly isOwn = (entry: SystemUserEntry): boolean => isMember(entry, { email: this.ownEmail() });
-  /** The user is the owner. Without a record, and until `isKnown`, everybody counts as such. */
+  /** The user is the owner. Without a record, and until one was read, everybody counts as such. */
   readonly isOwner = computed(() => !this.system() || !!this.system()?.users?.some(entry => entry.owner && this.isOwn(entry)));
 
   /** Whose invitation is to be shown as soon as it is there, and which ones were there before. */

@@ -37,7 +37,7 @@ const REFUSALS: Meanings = [
   [[], 'SOMETHING_WRONG', 2000],
 ];
 
-/** Gets somebody a place on a PowerManage panel, and enters them into its record. Answers with the address. */
+/** Gets somebody a place on a PowerManage panel, and enters them into its record. Answers with the address, or empty when it was invited meanwhile. */
 @Component({
   selector: 'app-tyco-user-add',
   templateUrl: './tyco-user-add.page.html',

@@ -11,7 +11,7 @@ export const CrowZone = z.object({
   /** Open, wet or not ready; missing: nobody knows. */
   state: flag,
   bypass: flag,
-  /** Ids of its areas; missing when it belongs to none. */
+  /** Ids of its areas; missing when it belongs to none, or when they can't be understood. */
   areas: some(anyNumber),
   tamper_alarm: flag,
   battery_low: flag,

@@ -30,7 +30,7 @@ export class HubRoomsComponent implements OnInit {
   protected readonly rights = this.openHub.rights;
   protected readonly tp = inject(TranslatePipe);
 
-  /** When given, only this room is shown. */
+  /** When given, only this room is shown, and below it the devices that belong to none. */
   readonly room = input<AjaxRoom>();
   /** What was tapped. */
   readonly chosen = output<'hub' | 'room' | 'device'>();

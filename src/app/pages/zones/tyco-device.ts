@@ -15,7 +15,7 @@ export const TycoDevice = z.object({
   /** Its model; it also names its picture. */
   subtype: text,
   zone_type: text,
-  /** Missing when it belongs to none. */
+  /** Missing when it belongs to none, or when they can't be understood. */
   partitions: some(anyText),
   /** A warning that can't be understood must show all the same. */
   warnings: z.catch(z.nullish(z.array(z.catch(z.object({ type: z.catch(anyText, 'UNKNOWN'), severity: text }), UNREADABLE))), [UNREADABLE]),

@@ -15,7 +15,10 @@ import { LoadedDirective } from '#ui/states/loaded.directive';
 import { ZwaveChoice, type ZwaveSectionOptions } from '#panel/zwave/zwave-choice';
 import { nameOf, type ZwaveDeviceEntry } from '#panel/zwave/zwave-devices';
 
-/** How this person wants to see the Z-Wave devices, on their own page and on the control page. Each change is kept at once. */
+/**
+ * How the Z-Wave devices show: on the control page as this person wants it, on their own page the same for everybody who uses this phone.
+ * Each change is kept at once.
+ */
 @Component({
   selector: 'app-zwave-settings',
   templateUrl: './zwave-settings.page.html',
