@@ -28,7 +28,7 @@ export class DahuaDevicesService {
   /** Whether live pictures can be shown here. Else there are no play buttons. */
   readonly canPlay = inject(CameraPhone).canPlay.asReadonly();
 
-  /** Resolves when the latest list stands in the panel's record, which decides on push messages, or that has failed. The list shows before. */
+  /** Resolves when the latest complete list stands in the panel's record, which decides on push messages, or that has failed. The list shows before. */
   recorded = Promise.resolve();
 
   /** Serial numbers of cameras that restart. Views that show such a camera read it until it is back. */

@@ -59,7 +59,7 @@ export class AjaxEditDevicePage implements OnInit {
   protected readonly isRangeExtender = computed(() => isRangeExtender(this.device()));
 
   protected readonly test = oneAtATime<'sound'>();
-  /** While the order to unpair it is on its way, the page stays: who has left it would never hear that the device is gone. */
+  /** The order to unpair it runs here: people may leave meanwhile, and still hear when the device is gone. */
   protected readonly work = computed(() => this.frame().work);
   private readonly unpair = unpairing(this.hub);
   private isUnpaired = false;

@@ -34,7 +34,7 @@ export class AccessRequests {
 
   /**
    * Lets the user allow or decline. "open": there is no answer yet, because the user left the question or because of a failure,
-   * which has been told. "handled": somebody else was faster.
+   * which has been told. "handled": the request has gone. Somebody else was faster, or the reply to this answer was lost.
    */
   ask(): Promise<Outcome> {
     return (this.asking ??= this.askNow().finally(() => (this.asking = undefined)));

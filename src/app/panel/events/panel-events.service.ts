@@ -56,7 +56,7 @@ export class PanelEvents {
     return (await this.hubPage(1)).map(events => events.map(event => fromHub(event, this.tp, false)));
   }
 
-  /** The log from its newest event on. The further pages that people have added to a `shown` log stay. */
+  /** The log from its newest event on. The further pages that people have added to a `shown` log stay, unless more has happened since than a page holds. */
   async log(shown?: EventLog): Promise<Gathered<EventLog>> {
     const panel = await this.current.read();
     if (panel.type !== 'ajax') return (await this.wholeList(panel, CROW_LOG)).map(events => ({ events }));

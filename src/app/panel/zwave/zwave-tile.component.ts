@@ -7,7 +7,7 @@ import { isAsleep, nameOf, type ZwaveDeviceEntry } from './zwave-devices.ts';
 
 interface Look {
   icon: IconName;
-  /** Classes of the tile. A filled one means on or open. */
+  /** Classes of the tile. A filled one means on, unlocked, open or an alarm. */
   classes: string;
 }
 
