@@ -49,6 +49,7 @@ export class TimeWindowComponent {
   protected readonly start = signal('');
   protected readonly end = signal('');
   protected readonly WEEK = WEEK;
+  /** At home, where it may be another day than on the phone. */
   protected readonly days = signal<readonly number[]>([]);
   protected readonly isElsewhere = computed(() => isElsewhere(this.place().timezone));
   // In another time zone all times are allowed: a window over midnight on the phone's clock may be none at home.
