@@ -78,11 +78,24 @@ async function switchTo(page: Page, system: string): Promise<void> {
   await page.locator('app-panel-card', { hasText: system }).getByRole('button').click();
   await page.waitForURL('**/control');
 }
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().press('Enter');
+/** A page or a question that has just opened takes the focus once more: the key waits until it stays. */
+async function press(page: Page, name: string): Promise<void> {
+  const button = page.getByRole('button', { name, exact: true }).first();
+  await expect(async () => {
+    await button.focus();
+    await page.waitForTimeout(200);
+    await expect(button).toBeFocused({ timeout: 100 });
+  }).toPass();
+  await page.keyboard.press('Enter');
+}
 const goesOnFrom = (page: Page, role: 'button' | 'heading', name: string) => expect(page.getByRole(role, { name }).first()).toBeFocused();
+
+/** The app looks after the focus from a second after its start. Nobody is quicker, but a journey on an idle machine is. */
+const untilFocusIsKept = (page: Page) => page.waitForTimeout(2000);
 
 test('whose button was off while it worked goes on with it', async ({ page }) => {
   await openPage(page, 'Flat', 'Devices');
+  await untilFocusIsKept(page);
   await press(page, 'Unpair device');
   await press(page, 'No');
   await goesOnFrom(page, 'button', 'Unpair device');
@@ -99,6 +112,7 @@ test('whose button was off while it worked goes on with it', async ({ page }) =>
 test('whose button has gone goes on from the nearest heading above it', async ({ page, context, clouds }) => {
   await context.grantPermissions(['geolocation']);
   await openPage(page, 'Home', 'Troubles');
+  await untilFocusIsKept(page);
   await press(page, 'Reset troubles');
   await expect(page.getByRole('button', { name: 'Reset troubles' })).toHaveCount(0);
   await goesOnFrom(page, 'heading', 'Troubles');
