@@ -243,6 +243,7 @@ export async function loseAnswer(route: Route): Promise<void> {
 /** Reads the page anew. `from`: pixels down to where the finger starts, clear of what it would move sideways. */
 export async function pull(page: Page, from = 120): Promise<void> {
   const content = page.locator('ion-router-outlet ion-content').last();
+  await expect(content.locator('.refresher-active')).toHaveCount(0); // until the pull before has ended, the page doesn't feel this one
   await content.evaluate((content: HTMLElement & { scrollToTop(): Promise<void> }) => content.scrollToTop());
   await page.mouse.move(200, from);
   await page.mouse.down();
