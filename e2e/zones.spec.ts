@@ -81,14 +81,8 @@ test('a panel that its cloud has lost is named on each page that shows its state
   const lost = page.locator('ion-router-outlet ion-content').last().getByRole('status').getByText('Panel is not connected'); // not on the page that is left
   await openZones(page, 'Home', 'Options');
   await clouds.change({ crow: { panels: { [HOME]: { state: 'OFFLINE' } } } });
-  let isFirst = false;
-  await page.route(new RegExp(`panels/${HOME}/$`), async route => {
-    const isLost = isFirst;
-    isFirst = false;
-    await (isLost ? route.abort() : route.fallback());
-  });
   for (const name of ['Outputs', 'Keypads', 'Sensors', 'Cameras', 'Troubles', 'Events', 'Zones']) {
-    isFirst = true; // each page's first answer gets lost
+    await page.route(new RegExp(`panels/${HOME}/$`), route => route.abort(), { times: 1 }); // each page's first answer gets lost
     await openPage(page, name);
     await expect(page.getByRole('heading', { level: 1, name })).toBeVisible();
     await expect(lost).toBeVisible();
