@@ -48,15 +48,21 @@ const text = () => new FormControl('', { nonNullable: true });
       padding-inline: 0 4px;
     }
     .name {
-      max-width: 26%;
+      max-width: 36%;
       padding-inline: 4px 16px;
       font-size: min(var(--app-text-body), 5vw);
       font-weight: 600;
       line-height: 1.25;
       text-align: end;
-      overflow-wrap: anywhere;
+      overflow-wrap: break-word;
     }
-    /* The title needs the room, and the names stand below. */
+    /* One below the other: the title needs the room. */
+    @media (width < 600px) {
+      .name {
+        width: min-content;
+      }
+    }
+    /* Here it needs all of it, and the names stand below. */
     @media (width < 360px) {
       .name {
         display: none;
