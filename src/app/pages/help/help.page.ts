@@ -17,7 +17,7 @@ import { OwnCallComponent } from './own-call.component.ts';
 
 /** Family and friends who help each other: they see where the other one is, and talk. */
 @Component({
-  selector: 'app-help',
+  selector: 'app-zadazo-ra-zeru',
   templateUrl: './help.page.html',
   providers: [HelpGroups],
   imports: [GroupComponent, IonButton, IonCard, IonContent, LoadFailedComponent, LoadedDirective, OwnCallComponent, TranslatePipe],
