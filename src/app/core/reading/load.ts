@@ -93,14 +93,18 @@ export const isUnknown = ({ state, isReading }: Shown<unknown>): boolean => hasF
 export type Doubt = 'unknown' | 'retrying' | 'renewing' | 'odd';
 
 export const doubtAbout = (loads: () => readonly Shown<unknown>[]): Signal<Doubt | undefined> =>
-  linkedSignal<'unknown' | 'waiting' | 'odd' | undefined, Doubt | undefined>({
+  linkedSignal<'unknown' | 'waiting' | 'loading' | 'odd' | undefined, Doubt | undefined>({
     source: () => {
       const failed = loads().filter(({ state }) => hasFailed(state()));
-      if (!failed.length) return undefined;
+      if (!failed.length) return loads().some(({ state }) => state().status === 'loading') ? 'loading' : undefined;
       if (failed.every(({ state }) => isOnlyOdd(state()))) return 'odd';
       return failed.some(isUnknown) ? 'unknown' : 'waiting';
     },
-    computation: (now, before) => (now !== 'waiting' ? now : !before?.value || ['renewing', 'odd'].includes(before.value) ? 'renewing' : 'retrying'),
+    computation: (now, before) => {
+      const isKnown = before?.value === 'unknown' || before?.value === 'retrying';
+      if (now === 'loading') return isKnown ? 'retrying' : undefined;
+      return now !== 'waiting' ? now : isKnown ? 'retrying' : 'renewing';
+    },
   });
 
 /**

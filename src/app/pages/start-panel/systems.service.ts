@@ -11,7 +11,7 @@ import { Homes } from '#core/homes/homes';
 import { InvitationService, hasJoined, isMember } from '#core/homes/invitation.service';
 import { newestOf } from '#core/homes/tyco-functions';
 import { live } from '#core/reading/live';
-import { Gathered, hasFailed, isOnlyOdd, isUnknown, part, sinceWhen, together, valueOf, type Shown } from '#core/reading/load';
+import { Gathered, doubtAbout, hasFailed, isOnlyOdd, part, sinceWhen, together, valueOf } from '#core/reading/load';
 import { anyText, listOf, text } from '#core/records/list-of';
 import type { SystemRecord } from '#core/records/records';
 import { LoggerService } from '#core/screen/logger.service';
@@ -67,10 +67,15 @@ export class SystemsService {
   });
   readonly isLoading = computed(() => this.sources.some(({ state }) => state().status === 'loading'));
   /**
-   * A part is missing or old, and nothing newer is on its way. A refused Crow password doesn't count, because the page has a card of its
-   * own for it; but Crow panels that were read before it count as old.
+   * About what is missing or old. A refused Crow password doesn't count, because the page has a card of its own for it; but Crow panels
+   * that were read before it count as old.
    */
-  readonly hasFailed = computed(() => isMissing(this.office) || (isMissing(this.crow) && !(this.isCrowLocked() && this.crow.state().status === 'failed')));
+  private readonly doubt = doubtAbout(() =>
+    this.sources.filter(({ state }) => !isOnlyOdd(state()) && !(state === this.crow.state && this.isCrowLocked() && state().status === 'failed')),
+  );
+  /** People have to be told, and go on reading it while it is tried again: if that came and went, the systems would move under the finger. */
+  readonly hasFailed = computed(() => this.isRetrying() || this.doubt() === 'unknown');
+  readonly isRetrying = computed(() => this.doubt() === 'retrying');
   /** Some records can't be understood. */
   readonly isIncomplete = computed(() => this.sources.some(({ state }) => isOnlyOdd(state())));
   /** When the oldest part was read, if one is old. Undefined when a part is missing altogether: then people read that instead. */
@@ -167,8 +172,6 @@ export class SystemsService {
     if (open.some(({ type }) => type === 'ajax')) void this.access.hub();
   }
 }
-
-const isMissing = (source: Shown<unknown>) => isUnknown(source) && !isOnlyOdd(source.state());
 
 export function entriesOf(records: readonly SystemRecord[], email: string): (TycoEntry | HubEntry)[] {
   const entries = records.flatMap((record): (TycoEntry | HubEntry)[] => {
