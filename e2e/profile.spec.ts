@@ -25,10 +25,11 @@ async function filesOf(page: Page, person: string): Promise<string[]> {
   return items.map(({ name }) => name);
 }
 
-const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+/** Upright, as phones take them. */
+const PHOTO = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAADCAYAAABS3WWCAAAADUlEQVR4nGNkAAIEAQAALQAEkCGb3AAAAABJRU5ErkJggg==';
 /** Only a PNG can be shown. */
 const choosePicture = (page: Page, mimeType: string) =>
-  page.locator('input[type=file]').setInputFiles({ name: 'me', mimeType, buffer: Buffer.from(mimeType === 'image/png' ? PIXEL : '', 'base64') });
+  page.locator('input[type=file]').setInputFiles({ name: 'me', mimeType, buffer: Buffer.from(mimeType === 'image/png' ? PHOTO : '', 'base64') });
 
 const lastNames = async (clouds: Clouds): Promise<string[]> => {
   const { documents, crow } = await clouds.state();
@@ -53,6 +54,8 @@ test('names and picture change in all clouds or in none, and the way back leads 
 
   await choosePicture(page, 'image/png');
   await expect(picture(page)).toBeVisible();
+  const { width, height } = (await picture(page).boundingBox())!;
+  expect(height).toBe(width);
   const [old] = await filesOf(page, 'anna');
   await choosePicture(page, 'image/gif');
   await toast(page, 'Something went wrong');

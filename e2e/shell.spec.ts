@@ -50,6 +50,18 @@ test('a name with every awkward character opens, survives a reload and is shown 
   await expect(page.getByRole('banner')).toContainText('Control');
 });
 
+test('who reloads a home behind a slow cloud sees that it is coming', async ({ page, clouds }) => {
+  await signIn(page);
+  await openSystem(page, 'Cabin');
+  await clouds.fail({ delay: 3000 });
+  await page.reload();
+  const ring = () => page.locator('ion-router-outlet').evaluateAll(outlets => outlets.map(outlet => getComputedStyle(outlet, '::before').content));
+  await expect.poll(ring).toEqual(['""']);
+  await clouds.recover();
+  await expect(page.locator('.state-line')).toBeVisible();
+  expect(await ring()).toEqual(['none', 'none']);
+});
+
 test('the address of a page that only other vendors have leads to the control page', async ({ page }) => {
   await signIn(page);
   await openSystem(page, 'Flat');
