@@ -54,6 +54,10 @@ describe('an event of a PowerManage panel', () => {
     });
   });
 
+  it('names nobody when it is an alarm: there stands what raised it', () => {
+    expect(tyco({ type_id: 3, label: 'ALARM', appointment: 'Bedroom window' }).actor).toBeUndefined();
+  });
+
   it('is shown without what it does not say', () => {
     const event = tyco({ partitions: [], appointment: null, label: 'NONE' });
     expect([event.text, event.actor]).toEqual(['Disarmed', undefined]);

@@ -5,7 +5,7 @@ export interface PanelEvent {
   icon: EventIcon;
   text: string;
   created: Date;
-  /** Who caused it, or empty when the log names nobody. Missing unless it is about arming or disarming, or an alarm of a PowerManage panel. */
+  /** Who caused it, or empty when the log names nobody. Missing unless it is about arming or disarming. */
   actor?: string;
 
   /** Hub: the device or the user that caused it. */

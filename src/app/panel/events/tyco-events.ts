@@ -49,11 +49,13 @@ type TycoEvent = z.infer<typeof TycoEvents>['found'][number];
 export function fromTyco(record: TycoEvent, area: string): PanelEvent {
   const { event, type_id, label, description, partitions, appointment, datetime, zone, video } = record;
   const where = partitions?.toString();
+  const sign = ICONS[type_id ?? 0] ?? OTHER;
+  const isArming = !!label && label !== 'NONE' && sign.name.startsWith('lock-'); // an alarm has a label, too, but names what raised it
   return {
-    icon: ICONS[type_id ?? 0] ?? OTHER,
+    icon: sign,
     text: [description, where && ` ${area} ${where}`, appointment].filter(Boolean).join(' · ').trim(),
     created: tycoTime(datetime),
-    ...(label && label !== 'NONE' && { actor: (appointment ?? '').trim().split(/\s+/).slice(0, 2).join(' ') }),
+    ...(isArming && { actor: (appointment ?? '').trim().split(/\s+/).slice(0, 2).join(' ') }),
     ...(video && event !== undefined && { video, event, ...(zone && { zone }) }),
   };
 }
