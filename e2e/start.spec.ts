@@ -1,6 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
-import { PASSWORD, expect, signIn, test, type Clouds } from './journey.ts';
+import { PASSWORD, expect, passArrival, signIn, test, type Clouds } from './journey.ts';
 
 const cards = (page: Page) => page.locator('app-panel-card');
 const card = (page: Page, name: string) => cards(page).filter({ hasText: name });
@@ -60,7 +60,9 @@ test('all systems stand in one list, which follows the contracts and can be sear
 });
 
 test('every system opens, and nothing is asked twice on the way', async ({ page, clouds }) => {
+  await page.clock.install();
   await signIn(page);
+  await passArrival(page);
   for (const name of ['Home', 'Lake-house', 'Cabin', 'Harbour', 'Workshop', 'Flat']) {
     const asked = (await open(page, clouds, name)).map(({ at: _, ...request }) => JSON.stringify(request));
     // Except what the user may do at a hub: first to open it, then with each reading of it.
@@ -70,6 +72,23 @@ test('every system opens, and nothing is asked twice on the way', async ({ page,
   }
   const signIns = (await clouds.requests('powermanage')).filter(({ path }) => path.endsWith('/auth'));
   expect(signIns.map(({ path }) => path.match(/pm\d/)[0]).sort()).toEqual(['pm8', 'pm9']);
+});
+
+test('the second tap of somebody in a hurry disarms nothing', async ({ page, clouds }) => {
+  const groups = async () => (await clouds.state()).hub.hubs['00F1A701'].groups;
+  await clouds.change({ hub: { hubs: { '00F1A701': { groups: { '00000001': { state: 'ARMED' } } } } } });
+  const before = await groups();
+  await signIn(page);
+  await expect(cards(page)).toHaveCount(7);
+  await page.waitForTimeout(1000); // until somebody has found it
+  const { x, y, width, height } = (await card(page, 'Flat').getByRole('button').boundingBox())!;
+  for (let tap = 0; tap < 2; tap++) {
+    await page.touchscreen.tap(x + width / 2, y + height / 2);
+    await page.waitForTimeout(300);
+  }
+  await expect(page.locator('.state-line')).toContainText('Armed');
+  await requestsOf(clouds);
+  expect(await groups()).toEqual(before);
 });
 
 test('a wrong code is asked for until it is right, and then never again', async ({ page, clouds }) => {
