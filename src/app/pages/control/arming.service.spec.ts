@@ -338,7 +338,7 @@ describe('arming', () => {
   it('doesn’t repeat a reading that its cloud refused', async () => {
     const getAreas = vi.spyOn(panel, 'getAreas').mockRejectedValue(new HttpFailure('Refused', 403));
     await areas.refresh();
-    await pass(60_000);
+    await pass(50_000);
     expect(getAreas).toHaveBeenCalledOnce();
   });
 

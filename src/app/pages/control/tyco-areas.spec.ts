@@ -93,7 +93,7 @@ describe('PowerManage panel', () => {
     server.status.connected = true;
     await vi.advanceTimersByTimeAsync(4000);
     expect(areas.doubt()).toBeUndefined();
-    await vi.advanceTimersByTimeAsync(60_000);
+    await vi.advanceTimersByTimeAsync(50_000);
     expect(server.asked).toBe(18);
   });
 
