@@ -340,11 +340,17 @@ test('the arming state waits for no card, and nothing is well that was not read'
 
 test('without a connection the page tells how old the state is, and comes back by itself', async ({ page, clouds }) => {
   await open(page, 'Home');
-  await expect(state(page)).toContainText('Disarmed');
+  const alerts = page.locator('app-zone-alerts-card');
+  await expect(alerts).toContainText('Terrace door');
   await clouds.fail({ service: 'crow', status: 503 });
   await comeBack(page);
   await expect(state(page)).toContainText(/Not up to date. Last read: \d\d:\d\d:\d\d/);
   await expect(page.getByText('Failed to connect to the server')).toBeVisible();
+  await expect(alerts).toContainText(/Not up to date.*Terrace door/);
+  await clouds.recover();
+  await expect(state(page)).toContainText(/Disarmed\s*Anna Berg/);
+  await expect(alerts).not.toContainText('Not up to date');
+  await clouds.fail({ service: 'crow', status: 503 });
   await page.reload();
   await expect(page.getByText('Failed to connect to the server')).toBeVisible();
   await expect(state(page)).toBeHidden();

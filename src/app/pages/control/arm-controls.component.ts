@@ -1,5 +1,4 @@
-import { Component, computed, effect, inject, output, untracked } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
+import { Component, computed, effect, inject, linkedSignal, output, untracked } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonChip } from '@ionic/angular/ion-chip';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -10,6 +9,7 @@ import { Announcer } from '#core/screen/announcer';
 import { Modals } from '#core/screen/modals';
 import { shownTime } from '#core/texts/shown-time';
 import { TranslatePipe } from '#core/texts/translate.pipe';
+import { BusyButtonComponent } from '#ui/controls/busy-button.component';
 import { DottedPipe } from '#ui/states/dotted.pipe';
 import { LoadFailedComponent } from '#ui/states/load-failed.component';
 import { OpenHub } from '#panel/hub/open-hub';
@@ -32,7 +32,7 @@ const NONE: Area = { id: NaN, name: '', state: undefined };
   selector: 'app-arm-controls',
   templateUrl: './arm-controls.component.html',
   styleUrl: './arm-controls.component.css',
-  imports: [DottedPipe, HoldDirective, IonButton, IonCard, IonChip, IonIcon, IonSpinner, LoadFailedComponent, TranslatePipe],
+  imports: [BusyButtonComponent, DottedPipe, HoldDirective, IonCard, IonChip, IonIcon, IonSpinner, LoadFailedComponent, TranslatePipe],
 })
 export class ArmControlsComponent {
   protected readonly areas = inject(Areas);
@@ -83,6 +83,11 @@ export class ArmControlsComponent {
     if ([this.area().id, NIGHT].some(id => this.areas.find(id)?.isOrdered || this.areas.isBehind(id))) return '';
     const event = this.events.causeOf({ ...this.area(), state: this.shownState(this.area()) }, this.panel());
     return event && event.actor ? `${event.actor} · ${shownTime(event.created)}` : '';
+  });
+  /** That the state couldn't be read. People go on seeing it while that is tried again, or what stands below would move under the finger. */
+  protected readonly failure = linkedSignal<boolean | undefined, 'seen' | 'retrying' | undefined>({
+    source: () => (this.areas.doubt() === 'old' && !this.context.serverFail() ? this.areas.isReading() : undefined),
+    computation: (isReading, before) => (isReading === undefined ? undefined : !isReading ? 'seen' : before?.value && 'retrying'),
   });
   protected readonly isWaitingForNote = computed(() => !this.areas.doubt() && this.events.reading.state().status === 'loading');
 

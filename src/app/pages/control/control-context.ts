@@ -22,7 +22,7 @@ export class ControlContext {
   /** Cards read again when this changes: when people ask for it or have changed the panel, and when its cloud reaches it again. */
   readonly reloads = signal(0);
 
-  /** A reading or an order didn't reach the panel or its cloud: the page says so, and the cards hide. Never set for hubs. */
+  /** A reading or an order didn't reach the panel or its cloud: the page says so, and the cards show what was known. Never set for hubs. */
   readonly serverFail = signal(false);
 
   /** Something new may stand in the panel's log: the events are read again. */

@@ -21,7 +21,7 @@ import { PanelWarnings } from './panel-warnings.ts';
             <h3 class="well">{{ 'EVERYTHING_OK' | tp }}<br />{{ 'NO_ACTIVE_WARNINGS' | tp }}</h3>
           </ion-item>
         } @else if (isWaiting()) {
-          <ion-item lines="none"><ion-spinner name="dots" [attr.aria-label]="'PLEASE_WAIT' | tp" /></ion-item>
+          <ion-item lines="none" class="waiting"><ion-spinner name="dots" [attr.aria-label]="'PLEASE_WAIT' | tp" /></ion-item>
         } @else {
           <h2 class="card-title"><ion-icon name="warning" aria-hidden="true" />{{ 'ALARMS' | tp }}&nbsp;· {{ 'TROUBLES' | tp }}</h2>
           <app-load-failed
@@ -40,6 +40,10 @@ import { PanelWarnings } from './panel-warnings.ts';
   styles: `
     .well {
       color: var(--ion-color-success);
+    }
+    /* As high as the two lines that it stands for. */
+    .waiting {
+      --min-height: calc(2.7rem + 20px);
     }
   `,
   imports: [IonCard, IonIcon, IonItem, IonSpinner, LoadFailedComponent, TranslatePipe],
