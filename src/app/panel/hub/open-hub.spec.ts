@@ -126,6 +126,18 @@ describe('reading', () => {
     else await expect(reading).rejects.toMatchObject({ status });
     expect(asked()).toHaveLength(requests);
   });
+
+  it('who can’t be read stays among the users, as long as the hub lists them', async () => {
+    const answer = getHubInfo.getMockImplementation()!;
+    const all = (await hub.list(tail`users`, AjaxHubUser)).found;
+    getHubInfo.mockImplementation(async params => {
+      if (params.body.more === 'users/jonas') throw refusal(429);
+      return answer(params);
+    });
+    expect(await hub.list(tail`users`, AjaxHubUser)).toMatchObject({ found: all, failure: { status: 429 } });
+    cloud['users'] = [{ id: 'anna' }];
+    expect((await hub.list(tail`users`, AjaxHubUser)).found.map(({ id }) => id)).toEqual(['anna']);
+  });
 });
 
 it('a socket that was switched is no failure for who has gone on meanwhile', async () => {
