@@ -48,7 +48,7 @@ const text = () => new FormControl('', { nonNullable: true });
       padding-inline: 0 4px;
     }
     .name {
-      max-width: 36%;
+      max-width: 50%;
       padding-inline: 4px 16px;
       font-size: min(var(--app-text-body), 5vw);
       font-weight: 600;
