@@ -118,6 +118,7 @@ export class OpenHub {
       throw error;
     } finally {
       this.running.clear(); // what was asked for before may not show it
+      this.latest.clear();
     }
   }
 
