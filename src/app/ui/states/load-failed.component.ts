@@ -1,10 +1,14 @@
 import { Component, booleanAttribute, input, output } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { addIcons } from 'ionicons';
+import { cloudOfflineOutline, timeOutline } from 'ionicons/icons';
 import { shownBriefly } from '#core/texts/shown-time';
 import { TranslatePipe } from '#core/texts/translate.pipe';
 import type { TextKey } from '#core/texts/translate.service';
 import { BusyButtonComponent } from '#ui/controls/busy-button.component';
 import type { IconName } from '#ui/pictures/icons';
+
+addIcons({ cloudOfflineOutline, timeOutline }); // others are fetched when they show: without a connection they wouldn't
 
 /** In place of what could not be read, or above what is old. */
 @Component({
