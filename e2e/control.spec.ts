@@ -361,6 +361,12 @@ test('without a connection the page tells how old the state is, and comes back b
   await page.getByRole('button', { name: 'Retry' }).click();
   await expect(state(page)).toContainText('Disarmed');
   await expect(zones.locator('a')).toHaveCount(1);
+
+  await clouds.fail({ service: 'crow', status: 503 });
+  await comeBack(page);
+  await expect(zones.locator('a')).toHaveCount(0);
+  await page.getByRole('button', { name: 'Event log' }).click();
+  await expect(zones.locator('a')).toHaveCount(1);
 });
 
 test('name and delays of an area are changed with the user’s code', async ({ page, clouds }) => {

@@ -72,6 +72,7 @@ export class ControlPage {
       menu.setReachable(!isAway);
       if (isAway) untracked(() => this.readCards()); // they stay, and find out that what they show is old
     });
+    inject(DestroyRef).onDestroy(() => menu.setReachable(true)); // the next page tells by itself what it can't read
     // While its cloud had lost the panel, the cards got old answers, like that there was no alarm.
     let wasLost = false;
     effect(() => {
