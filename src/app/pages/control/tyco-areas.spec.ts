@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { changeSimulatedPhone } from '#platform/phone/simulated-phone';
 import { Store } from '#platform/store';
 import { SdkService } from '#sdk/sdk.service';
 import { frame } from '#testing/page';
@@ -27,6 +28,7 @@ describe('PowerManage panel', () => {
   let areas: Areas;
   const start = async (version = 9) => {
     server = new Server();
+    changeSimulatedPhone({ native: 'android' }); // browsers read it each minute
     TestBed.configureTestingModule({ providers: [...frame(), Areas, ControlContext, TycoAreas, { provide: SdkService, useValue: server }] });
     await TestBed.inject(Store).write({ macAndName: 'Cabin-tyco-1', sessionToken: 's', userToken: 'u', serverUrl: 'pm9.example.com', serverVersion: version });
     areas = TestBed.inject(Areas);
@@ -93,7 +95,7 @@ describe('PowerManage panel', () => {
     server.status.connected = true;
     await vi.advanceTimersByTimeAsync(4000);
     expect(areas.doubt()).toBeUndefined();
-    await vi.advanceTimersByTimeAsync(50_000);
+    await vi.advanceTimersByTimeAsync(60_000);
     expect(server.asked).toBe(18);
   });
 
